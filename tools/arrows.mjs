@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url'
 /** What every part of the main process may use. `type` lets only types through, and `*` stands for each room there. */
 const MAIN = ['main', 'main/core', 'type main/*', 'type desktop', 'type local-ai']
 /** Files of the cover maker that the main process loads too. `shell/pub-rules` is all of that kind. */
-const PURE = ['shell/covers/cover-fonts.ts', 'shell/covers/classic/tables.ts']
+const PURE = ['shell/covers/cover-fonts.ts', 'shell/covers/genres.ts']
 const PAGE = ['shell/kit', 'type main/*', 'type local-ai']
 
 /**
@@ -33,7 +33,14 @@ export const ROOMS = {
   'main/preview': MAIN,
   'main/ai': [...MAIN, 'main/window/look.ts', 'local-ai', 'type local-ai/memory-page'],
   'main/covers': [...MAIN, 'main/ai', 'main/publish/files/index.ts', 'type shell/covers', ...PURE],
-  'main/book-check': [...MAIN, 'main/ai', 'main/book-rules', 'main/studios/offline-page.ts', 'type audio'],
+  'main/book-check': [
+    ...MAIN,
+    'main/ai',
+    'main/book-rules',
+    'main/studios/offline-page.ts',
+    'type audio',
+    'shell/covers/genres.ts',
+  ],
   'main/publish': [...MAIN, 'main/ai', 'main/book-rules', 'shell/pub-rules', 'audio/book', 'audio/render'],
   'main/sales': MAIN,
   'main/share': MAIN,
@@ -56,6 +63,7 @@ export const ROOMS = {
     'audio/book/web/refusal-words.ts',
     'audio/book/project/ai-credit.ts',
     'audio/book/project/own-voice.ts',
+    'audio/render/export/formats.ts',
     'audio/studio/voices/defaults.ts',
     'audio/voice/delivery.ts',
     'audio/voice/multilingual.ts',
@@ -74,8 +82,8 @@ export const ROOMS = {
   'shell/pub': [...PAGE, 'shell', 'shell/*'],
   'shell/mockups': ['type shell/pub-rules'],
   'shell/covers': ['shell', 'type main/covers', ...PURE],
-  'shell/pub-rules': [],
-  ...Object.fromEntries(PURE.map(file => [file, []])),
+  'shell/pub-rules': ['shell/covers/genres.ts'],
+  ...Object.fromEntries(PURE.map(file => [file, ['type shell/covers']])),
 }
 
 /** Rooms that run in a page, without Node. */

@@ -12,7 +12,7 @@ import { shapeAll } from '../app/src/main/covers/glyphs.ts'
 import { type Knobs, QFTitleArt, type Reading } from '../app/src/shell/covers/title-art/index.ts'
 import { vectorLettering } from '../app/src/shell/covers/vector-lettering.ts'
 import { ART, type Art } from './covers/art.ts'
-import { BOOKS } from './covers/books.ts'
+import { BOOK_OF } from './covers/books.ts'
 import { byLanguage } from './covers/by-language.ts'
 
 const out = fileURLToPath(new URL('../tmp/covers/', import.meta.url))
@@ -43,7 +43,7 @@ const STYLE = `
 type Painted = Awaited<ReturnType<typeof paint>>
 
 async function cover(genre: string, knobs: Knobs, { picture, an }: Painted, size: string) {
-  const book = { ...BOOKS[genre]!, genre, narrator: 'Tom Hale' }
+  const book = { ...BOOK_OF.get(genre)!, genre, narrator: 'Tom Hale' }
   const design = { ...QFTitleArt.newDesign(knobs), an }
   const { svg, notes } = await letters.render(book, design, size, { scrim: true })
   const html = `<div class="cover" style="background-image:url(${picture})"><img src="${address(svg)}"></div>`
@@ -74,7 +74,7 @@ async function sheet(page: Page, genre: string, art: Painted) {
 async function offers(page: Page, genres: string[], arts: Map<string, Painted>) {
   const covers = genres.flatMap(genre => {
     const art = arts.get(genre)!
-    const presets = QFTitleArt.presetKnobs({ ...BOOKS[genre], genre }, art.an, 3)
+    const presets = QFTitleArt.presetKnobs({ ...BOOK_OF.get(genre), genre }, art.an, 3)
     return presets.map(async knobs => {
       const { html, name } = await cover(genre, knobs, art, 'ebook')
       return `<figure>${html}<figcaption>${genre} · ${name}</figcaption></figure>`
@@ -98,14 +98,14 @@ async function lookSheet(page: Page, look: string, genres: string[], arts: Map<s
 
 mkdirSync(out, { recursive: true })
 const looks = QFTitleArt.LOOK_IDS.filter(look => argv.includes(look))
-const named = argv.slice(2).filter(genre => Object.hasOwn(BOOKS, genre))
+const named = argv.slice(2).filter(genre => BOOK_OF.has(genre))
 const browser = await chromium.launch({ executablePath: findChromium() })
 const page = await browser.newPage({ viewport: { width: 1932, height: 1000 } })
-const genres = named.length ? named : Object.keys(BOOKS)
+const genres = named.length ? named : [...BOOK_OF.keys()]
 const painted = new Map<Art, Painted>()
 const arts = new Map<string, Painted>()
 for (const genre of genres) {
-  const { art } = BOOKS[genre]!
+  const { art } = BOOK_OF.get(genre)!
   const picture = painted.get(art) ?? (await paint(page, art))
   painted.set(art, picture)
   arts.set(genre, picture)

@@ -1,10 +1,11 @@
+import { GENRES, type GenreId } from '../../app/src/shell/covers/genres.ts'
 import type { CoverWords } from '../../app/src/shell/covers/vector-lettering.ts'
 import type { Art } from './art.ts'
 
 type Book = Required<Pick<CoverWords, 'title' | 'author'>> & CoverWords & { art: Art }
 
-/** One book for each genre: short titles and long ones, with few words around them and with many. */
-export const BOOKS: Record<string, Book> = {
+/** Short titles and long ones, with few words around them and with many. A genre without a book of its own has the first. */
+const BOOKS: Partial<Record<GenreId, Book>> & { fantasy: Book } = {
   fantasy: {
     art: 'mountains',
     title: 'The Song of the Deep',
@@ -102,3 +103,6 @@ export const BOOKS: Record<string, Book> = {
     tagline: 'The goat had other plans.',
   },
 }
+
+/** A book for each genre. */
+export const BOOK_OF = new Map<string, Book>(GENRES.map(({ id }) => [id, BOOKS[id] ?? BOOKS.fantasy]))

@@ -51,24 +51,10 @@ async function leavePages(ctx: Context) {
   await ctx.account!.clearKept()
 }
 
-/** The names that checks of the signed-in account's books have. */
-async function checksOfBooks({ api }: Context) {
-  const listed = Promise.resolve(api['library.all']?.(true)).catch(() => null)
-  const items = (await inTime(listed, CLOSING_MS, () => null))?.items ?? []
-  return new Set(items.flatMap(({ ws, id }) => (ws === 'write' ? `${id}.json` : [])))
-}
-
 /** They hold words of the account's books, and hours of the AI's reading. */
 function checksOf(ctx: Context, aside: SetAside) {
   const { USER_DATA, bookCheck } = ctx
   const folder = join(USER_DATA, 'book-check')
-
-  async function bringBack(person: string, name: string) {
-    const check = await aside.get(person, name)
-    if (!check) return
-    await saveWhole(join(folder, name), check)
-    await aside.drop(person, name)
-  }
 
   return {
     async leave({ last }: ChangeOfPerson) {
@@ -79,15 +65,12 @@ function checksOf(ctx: Context, aside: SetAside) {
       }
     },
     async comeBack({ next }: Pick<ChangeOfPerson, 'next'>) {
-      for (const name of (await aside.names(next)).filter(isCheck)) await bringBack(next, name)
-      // Earlier versions kept everybody's together, and they left with whoever was here then.
-      const others = (await aside.people()).filter(person => person !== next)
-      const theirs = await Promise.all(
-        others.map(async person => (await aside.names(person)).filter(isCheck).map(name => ({ person, name }))),
-      )
-      const own = theirs.flat().length ? await checksOfBooks(ctx) : new Set<string>()
-      for (const name of await readdir(folder).catch(() => [])) own.delete(name)
-      for (const { person, name } of theirs.flat()) if (own.delete(name)) await bringBack(person, name)
+      for (const name of (await aside.names(next)).filter(isCheck)) {
+        const check = await aside.get(next, name)
+        if (!check) continue
+        await saveWhole(join(folder, name), check)
+        await aside.drop(next, name)
+      }
     },
   }
 }

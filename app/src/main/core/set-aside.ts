@@ -110,8 +110,6 @@ export function setAside(profile: string, secrets: Secrets) {
       const files = await readdir(folderOf(person)).catch(() => [])
       return [...new Set(files.map(file => file.replace(EARLIER, '')))]
     },
-
-    people: async () => (await readdir(join(profile, 'aside')).catch(() => [])).filter(name => PERSON.test(name)),
   }
 }
 

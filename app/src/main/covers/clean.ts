@@ -3,7 +3,7 @@
 import { asText } from '../../common/given.ts'
 import type { BookRef } from '../../common/records/route.ts'
 import { listOf, recordOf } from '../../common/values.ts'
-import { GENRES } from '../../shell/covers/classic/tables.ts'
+import { GENRES } from '../../shell/covers/genres.ts'
 import { cleanDesign } from './clean-design.ts'
 import type { ArtEntry, CoverDoc } from './types.ts'
 import { number, oneOf, share, text, time } from './value-rules.ts'

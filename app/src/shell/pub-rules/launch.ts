@@ -1,4 +1,5 @@
 import type { BookFacts, PartSlot } from '../../common/records/book-record.ts'
+import { genresIn } from '../covers/genres.ts'
 import { aiSaid } from './disclosure.ts'
 
 const DAY = 86_400_000
@@ -81,33 +82,7 @@ export const KIT: readonly KitPiece[] = [
   { kind: 'interview', name: 'Interview questions', note: 'To answer for your press kit', group: 'Press kit' },
 ]
 
-/**
- * Whole words stand between word edges; the first row that matches gives the cover maker's genre. An author types it in the
- * book's own language.
- */
-const GENRES: readonly (readonly [RegExp, string])[] = [
-  [/\b(?:cozy|cosy)\b/, 'cozy'],
-  [/litrpg|gamelit/, 'litrpg'],
-  [/urban fantasy/, 'urban'],
-  [/dystop/, 'dystopian'],
-  [/manga|light novel|anime|webtoon|comic/, 'manga'],
-  [/science[- ]fiction|scifi|sci-fi|space opera|cyberpunk|ciencia ficción|fantascienza/, 'scifi'],
-  [/fantasy|magic|dragon|fantasía|fantastique/, 'fantasy'],
-  [/romance|love story|romantic|roman d[’']amour|romántica|liebesroman/, 'romance'],
-  [/horror|ghost|gothic|horreur/, 'horror'],
-  [/thriller|suspense|spy/, 'thriller'],
-  [/mystery|crime|detective|whodunit|noir|policier|^polar$|polic[ií]ac|novela negra|krimi/, 'mystery'],
-  [/history of/, 'nonfiction'],
-  [/histor/, 'historical'],
-  [/young adult|\bya\b|teen/, 'ya'],
-  [/child|picture book|kids|jeunesse|infantil|kinderbuch/, 'children'],
-  [/m[eé]moir|autobiogra[pf]/, 'memoir'],
-  [/nonfiction|non-fiction|self-help|how to/, 'nonfiction'],
-  [/western|cowboy/, 'western'],
-  [/humor|humour|comed|funny/, 'comedy'],
-  [/poetry|poems|po[eé]s[ií][ea]|gedichte|lyrik/, 'poetry'],
-  [/literary|litt[eé]rair|literari[ao]/, 'literary'],
-]
+const GENRES = genresIn('typed')
 
 const two = (value: number) => String(value).padStart(2, '0')
 const isoDay = (day: Date) => `${day.getFullYear()}-${two(day.getMonth() + 1)}-${two(day.getDate())}`
@@ -221,8 +196,10 @@ export function invitation(
 /** The cover maker's genre for the title, or empty when nothing says. */
 export function coverGenre(record?: BookFacts | null) {
   const genre = record?.genre?.toLowerCase() ?? ''
-  const found = GENRES.find(([words]) => words.test(genre))
-  if (found) return found[1]
+  const found = GENRES.find(({ words }) => words.test(genre))?.id
+  // A history of something is no novel.
+  if (found === 'historical' && genre.includes('history of')) return 'nonfiction'
+  if (found) return found
   if (record?.parts?.comic && !record.parts.book) return 'manga'
   return record?.audience === 'children' || record?.audience === 'ya' ? record.audience : ''
 }

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { BookFacts } from '../../common/records/book-record.ts'
+import { GENRES } from '../covers/genres.ts'
 import { QF_PUB as pub } from './lib.ts'
 
 const row = (id: string) => pub.store(id)!
@@ -352,6 +353,8 @@ describe('the way to readers', () => {
     ['Urban fantasy', 'urban'],
     ['A history of the Silk Road', 'nonfiction'],
     ['Historical romance', 'romance'],
+    ['Romantasy', 'romantasy'],
+    ['Cosy romantasy', 'cozy'],
     ['Teen drama', 'ya'],
     ['Roman littéraire', 'literary'],
     ['Roman policier', 'mystery'],
@@ -359,4 +362,9 @@ describe('the way to readers', () => {
     ['Polar exploration', ''],
     ['', ''],
   ])('the cover genre of %j is %j', (genre, id) => expect(pub.coverGenre({ genre, audience: 'middle' })).toBe(id))
+
+  test('a genre of the cover maker that is typed by its name is that one', () => {
+    const typed = GENRES.filter(({ words }) => words.typed)
+    expect(typed.map(({ name }) => pub.coverGenre({ genre: name }))).toEqual(typed.map(({ id }) => id))
+  })
 })

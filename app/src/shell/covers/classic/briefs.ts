@@ -2,9 +2,10 @@
 
 import { cutText } from '../../../common/given.ts'
 import { QF_COVER_FONTS } from '../cover-fonts.ts'
+import { GENRES, genre } from '../genres.ts'
 import { bandWords } from '../title-art/reading.ts'
 import type { Analysis, AnyDesign, Cover } from './record.ts'
-import { GENRES, genre, isFreeEffect, PALETTES, palette } from './tables.ts'
+import { isFreeEffect, PALETTES, palette } from './tables.ts'
 import { TEMPLATES, template } from './templates.ts'
 import { unlettered } from './unlettered.ts'
 
@@ -87,9 +88,8 @@ const capital = (text: string) => text.replace(/^./u, first => first.toUpperCase
 function plainSubject({ title, genre: id }: Cover) {
   const theme = fold((title ?? '').replace(/["“”«»„‟`*_#<>[\]{}|]/g, ' ')).toLowerCase()
   const named = theme && theme !== 'untitled'
-  const { id: known, name } = genre(id)
-  if (['nonfiction', 'memoir', 'poetry'].includes(known))
-    return `A striking, simple image${named ? ` that evokes ${theme}` : ''}`
+  const { isStory, name } = genre(id)
+  if (!isStory) return `A striking, simple image${named ? ` that evokes ${theme}` : ''}`
   return `A striking scene from a ${name.toLowerCase().replace(/ & .*/, '')} story${named ? ` about ${theme}` : ''}`
 }
 

@@ -1,10 +1,10 @@
 // What a cover shows under its lettering: the artwork or what stands in for it, and the shading over it.
 
 import { clamp } from '../../../common/values.ts'
+import { genre } from '../genres.ts'
 import { drawScrim } from '../letter-canvas.ts'
 import { hexOf, rgbOf } from '../title-art/numbers.ts'
 import type { ClassicDesign, Cover } from './record.ts'
-import { GENRES, genre } from './tables.ts'
 
 type Ctx = CanvasRenderingContext2D
 export type Artwork = CanvasImageSource & { width: number; height: number }
@@ -29,9 +29,8 @@ export function pictureOf(cover: Cover, artwork: Artwork | null | undefined, W: 
 }
 
 function drawPlaceholder(ctx: Ctx, cover: Cover, W: number, H: number) {
-  const colours = genre(cover.genre).placeholder ?? GENRES[0].placeholder ?? []
   const sky = ctx.createLinearGradient(0, 0, 0.4 * W, H)
-  for (const [i, colour] of colours.entries()) sky.addColorStop([0, 0.6, 1][i], colour)
+  for (const [i, colour] of genre(cover.genre).placeholder.entries()) sky.addColorStop([0, 0.6, 1][i], colour)
   const light = ctx.createRadialGradient(0.5 * W, 0.55 * H, 0, 0.5 * W, 0.55 * H, 0.6 * H)
   light.addColorStop(0, 'rgba(255, 255, 255, 0.16)')
   light.addColorStop(1, 'rgba(255, 255, 255, 0)')

@@ -1,6 +1,4 @@
-// What classic lettering is chosen from. The genres stand in `genres.json`, the layouts in `templates.ts`.
-
-import genres from './genres.json' with { type: 'json' }
+// What classic lettering is chosen from. The genres stand in `covers/genres.ts`, the layouts in `templates.ts`.
 
 export interface Palette {
   readonly id: string
@@ -15,24 +13,6 @@ export interface Palette {
   /** Dark words for pale artwork. */
   readonly ink?: boolean
 }
-
-export interface Genre {
-  readonly id: string
-  readonly name: string
-  /** Its artwork in words, for the picture model. */
-  readonly art: string
-  readonly templates: readonly string[]
-  /** Typefaces of the title and of the other lines. */
-  readonly pairs: readonly (readonly string[])[]
-  readonly palettes: readonly string[]
-  /** Drawn where there is no artwork; the first genre's when missing. */
-  readonly placeholder?: readonly string[]
-}
-
-export const GENRES: readonly Genre[] = genres
-
-/** Any other id is the first genre. */
-export const genre = (id: unknown) => GENRES.find(each => each.id === id) ?? GENRES[0]
 
 /** Colours from a line's top to its foot. */
 export const FILLS = {

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { QF_COVER_FONTS } from '../cover-fonts.ts'
+import { GENRES } from '../genres.ts'
 import { withOps } from './changes/ops.ts'
 import { compose, spineComp } from './compose.ts'
 import { newDesign } from './design.ts'
 import { fontsFor } from './faces.ts'
-import { GENRE_STYLE } from './genre-styles.ts'
 import { fillKnobs, looksFor } from './knobs.ts'
 import { LOOK_IDS, LOOK_TEXTS } from './look-table.ts'
 import type { Knobs, Op, Words } from './record.ts'
@@ -25,13 +25,13 @@ const ids = (comp: ReturnType<typeof made>) => comp.items.map(part => part.id).j
 test('the tables hold together', () => {
   const families = QF_COVER_FONTS.map(font => font.family)
   const named = [
-    ...Object.values(GENRE_STYLE).flatMap(style => Object.values(style.fonts).flat()),
+    ...GENRES.flatMap(({ fonts }) => Object.values(fonts).flat()),
     ...Object.values(LOOK_TEXTS).flatMap(({ fonts }) => [...fonts.title, ...fonts.author]),
   ]
   expect(named.filter(family => !families.includes(family))).toEqual([])
-  for (const [genre, { looks }] of Object.entries(GENRE_STYLE)) {
-    expect(looksFor(genre).slice(0, looks.length), genre).toEqual(looks)
-    expect(looksFor(genre).toSorted(), genre).toEqual(LOOK_IDS.toSorted())
+  for (const { id, looks } of GENRES) {
+    expect(looksFor(id).slice(0, looks.length), id).toEqual(looks)
+    expect(looksFor(id).toSorted(), id).toEqual(LOOK_IDS.toSorted())
   }
   expect(looksFor('unheard of')).toEqual(LOOK_IDS)
   expect(fontsFor('fantasy', 'forged').title).toEqual(['Cinzel', 'Metamorphous', 'Cinzel Decorative', 'Marcellus'])

@@ -3,7 +3,7 @@
 
 import { font as fontOf } from '../classic/faces.ts'
 import { QF_COVER_FONTS, spells } from '../cover-fonts.ts'
-import { genreStyle } from './genre-styles.ts'
+import { findGenre } from '../genres.ts'
 import { isLook, LOOK_TEXTS, type LookId } from './look-table.ts'
 import type { Part, Replaced, Words } from './record.ts'
 
@@ -43,7 +43,7 @@ const OTHERS = ['Montserrat', 'Oswald', 'Josefin Sans', ROUND, 'Source Serif 4']
 
 /** The typefaces that a look takes in a genre, best first. */
 export function fontsFor(genre: string, look: string) {
-  const own = isLook(look) ? genreStyle(genre)?.fonts[look] : undefined
+  const own = isLook(look) ? findGenre(genre)?.fonts[look] : undefined
   const { title, author } = LOOK_TEXTS[isLook(look) ? look : 'classic'].fonts
   return { title: [...new Set([...(own ?? []), ...title])], author: [...author] }
 }

@@ -3,6 +3,7 @@
 
 import { objectInAnswer } from '../../../common/files/json.ts'
 import { clamp } from '../../../common/values.ts'
+import { GENRES } from '../genres.ts'
 import { presetKnobs, readChange, readDesigns } from './changes/answers.ts'
 import { changeAsk, colourWord, describe, designAsk } from './changes/ask.ts'
 import { notedPresets, notedZone } from './changes/noted.ts'
@@ -18,7 +19,6 @@ import { METAL_GLOW, METAL_NAMES, METALS } from './drawing/metals.ts'
 import { paletteOf } from './drawing/palette.ts'
 import { boxOf, mapPath, ornamentPath, platePath } from './drawing/paths.ts'
 import { fontsFor } from './faces.ts'
-import { GENRE_NAMES, GENRE_STYLE } from './genre-styles.ts'
 import { fillKnobs, looksFor } from './knobs.ts'
 import { needs, place } from './layout/place.ts'
 import { numberIn, textOf, titleLines } from './layout/title-words.ts'
@@ -44,8 +44,8 @@ export const QFTitleArt = {
   REF,
   LOOK_IDS,
   LOOKS,
-  GENRE_STYLE,
-  GENRE_NAMES,
+  GENRE_STYLE: Object.fromEntries(GENRES.map(genre => [genre.id, genre])),
+  GENRE_NAMES: Object.fromEntries(GENRES.map(({ id, name }) => [id, name])),
   looksFor,
   fontsFor,
   newDesign,

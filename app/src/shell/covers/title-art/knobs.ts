@@ -3,10 +3,10 @@
 
 import { isRecord } from '../../../common/values.ts'
 import { QF_COVER_FONTS } from '../cover-fonts.ts'
+import { findGenre } from '../genres.ts'
 import { isMetal } from './drawing/metals.ts'
 import { fontsThatSpell } from './faces.ts'
-import { genreStyle } from './genre-styles.ts'
-import { isLook, LOOK_IDS, LOOK_TEXTS, type LookId } from './look-table.ts'
+import { isLook, LOOK_IDS, type LookId } from './look-table.ts'
 import { calmZone } from './reading.ts'
 import type { FilledKnobs, Knobs, Reading, TitleLine, Words } from './record.ts'
 import { isZone } from './tables.ts'
@@ -14,10 +14,7 @@ import { isZone } from './tables.ts'
 export const isFamily = (value: unknown): value is string => QF_COVER_FONTS.some(font => font.family === value)
 
 /** All looks, those that suit the genre first. */
-export function looksFor(genre: string): LookId[] {
-  const fitting = genreStyle(genre)?.looks ?? LOOK_IDS.filter(id => LOOK_TEXTS[id].genres.includes(genre))
-  return [...new Set([...fitting, ...LOOK_IDS])]
-}
+export const looksFor = (genre: string): LookId[] => [...new Set([...(findGenre(genre)?.looks ?? []), ...LOOK_IDS])]
 
 const letters = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
 
@@ -39,7 +36,7 @@ export function fillKnobs(words: Words, an: Reading | null | undefined, knobs: K
   const fonts = fontsThatSpell({ ...words, genre }, look)
   const titleFont = isFamily(given.titleFont) ? given.titleFont : (fonts.title.find(isFamily) ?? 'Cinzel')
   const mayLetter = (family: unknown): family is string => isFamily(family) && family !== titleFont
-  const usual = an ? undefined : genreStyle(genre)?.metal
+  const usual = an ? undefined : findGenre(genre)?.metal
   const chosen = isMetal(metal) ? metal : usual
   const kept = cleanLines(lines, String(words.title ?? ''))
   return {

@@ -1,9 +1,9 @@
-// What a look is called, which books it suits and the typefaces it takes. How each is built stands beside, in `looks/`.
+// What a look is called, the books that it is known from and the typefaces it takes. Which genres it suits stands with them,
+// in `covers/genres.ts`. How each is built stands beside, in `looks/`.
 
 const TABLE = {
   forged: {
     name: 'Forged metal',
-    genres: ['fantasy', 'litrpg', 'historical', 'western'],
     about:
       'Heavy carved capitals in polished metal with a bevel and a dark edge; small words set small between fine rules; the author in spaced small capitals. Epic fantasy, LitRPG, historical.',
     fonts: {
@@ -13,7 +13,6 @@ const TABLE = {
   },
   chrome: {
     name: 'Chrome',
-    genres: ['scifi', 'litrpg', 'dystopian', 'urban'],
     about:
       'Wide futuristic capitals in chrome with a sharp horizon reflection and a cool glow; the author thin and widely spaced. Science fiction, space opera, cyberpunk.',
     fonts: {
@@ -23,7 +22,6 @@ const TABLE = {
   },
   block: {
     name: 'Block capitals',
-    genres: ['thriller', 'dystopian', 'scifi', 'mystery', 'horror'],
     about:
       'Huge stacked condensed capitals, each line the full width of the cover, in flat colour with a worn, grainy texture; the author name big too. Thriller, action, apocalypse, military.',
     fonts: {
@@ -33,7 +31,6 @@ const TABLE = {
   },
   emblem: {
     name: 'Game logo',
-    genres: ['litrpg', 'fantasy', 'comedy', 'manga'],
     about:
       'A game-style logo: big metal letters with a thick dark outline on a plaque or banner, a ribbon for the small words, the book number in a badge. LitRPG, progression fantasy, dungeon cores, monster tamers.',
     fonts: {
@@ -43,7 +40,6 @@ const TABLE = {
   },
   brush: {
     name: 'Brush',
-    genres: ['comedy', 'manga', 'litrpg', 'ya'],
     about:
       'Bold brush lettering in two colours, tilted and overlapping, splashy and alive. Cultivation, martial arts, action comedy.',
     fonts: {
@@ -53,7 +49,6 @@ const TABLE = {
   },
   script: {
     name: 'Gilded script',
-    genres: ['romance', 'fantasy', 'cozy', 'poetry', 'historical'],
     about:
       'A flowing script title in gold with a soft glow and a flourish beneath; small capitals around it. Romance, romantasy, cosy.',
     fonts: {
@@ -63,7 +58,6 @@ const TABLE = {
   },
   mixed: {
     name: 'Light novel',
-    genres: ['manga', 'ya', 'comedy', 'litrpg', 'romance'],
     about:
       'Light-novel lettering: small words small and dark, the key words huge, one word in the accent colour with a white edge, the last on a ribbon; the book number in a diamond. Light novels, academy, harem, comedy.',
     fonts: {
@@ -73,7 +67,6 @@ const TABLE = {
   },
   clean: {
     name: 'Clean modern',
-    genres: ['literary', 'thriller', 'scifi', 'fantasy', 'nonfiction', 'memoir'],
     about:
       'Large thin modern lettering with plenty of space and no effects beyond a faint shadow; a quote or tagline in small serif capitals; the author in bold condensed capitals. Literary, modern fantasy, thriller, sci-fi.',
     fonts: {
@@ -83,7 +76,6 @@ const TABLE = {
   },
   arched: {
     name: 'Arched',
-    genres: ['fantasy', 'western', 'horror', 'mystery', 'comedy'],
     about:
       'A bold title curved into an arch with a worn, printed texture, the next line in another face; the author in spaced capitals at the foot. Adventure, western, horror, weird fiction.',
     fonts: {
@@ -93,7 +85,6 @@ const TABLE = {
   },
   gothic: {
     name: 'Gothic',
-    genres: ['horror', 'fantasy', 'urban', 'romance'],
     about:
       'Sharp blackletter in blood red or bone, with an inner shadow and grain; a thin sans for the rest. Horror, vampires, dark fantasy, grimdark, dark romance.',
     fonts: {
@@ -103,7 +94,6 @@ const TABLE = {
   },
   slant: {
     name: 'Diagonal',
-    genres: ['scifi', 'litrpg', 'thriller', 'ya', 'urban'],
     about:
       'Heavy capitals stacked on a steep diagonal across the cover, the author and series line on the same angle in a bright accent. Fast action, sci-fi, LitRPG.',
     fonts: {
@@ -113,14 +103,12 @@ const TABLE = {
   },
   neon: {
     name: 'Neon',
-    genres: ['urban', 'scifi', 'ya', 'thriller'],
     about:
       'Neon-tube lettering: bright rounded strokes with a strong coloured glow in the dark; the author in a cool second colour. Cyberpunk, urban fantasy, synthwave.',
     fonts: { title: ['Zen Dots', 'Audiowide', 'Righteous', 'Michroma'], author: ['Jost', 'Exo 2', 'Righteous'] },
   },
   classic: {
     name: 'Classic',
-    genres: ['literary', 'historical', 'mystery', 'memoir', 'romance', 'fantasy'],
     about:
       'Elegant serif capitals between fine rules with a small ornament, restrained, in ivory or gilt; the author in small capitals. Literary, historical, mystery, memoir.',
     fonts: {
@@ -130,7 +118,6 @@ const TABLE = {
   },
   playful: {
     name: 'Playful',
-    genres: ['children', 'cozy', 'comedy', 'ya'],
     about:
       'Fat, friendly rounded letters, each line its own bright colour, a thick white edge and a dark outline, bouncing on a gentle wave. Children’s books, cosy mysteries, humour.',
     fonts: {
@@ -142,8 +129,6 @@ const TABLE = {
 
 export interface LookText {
   name: string
-  /** Used for a genre that has no style of its own. */
-  genres: readonly string[]
   about: string
   /** Best first; the author's serve every word but the title. */
   fonts: { title: readonly string[]; author: readonly string[] }

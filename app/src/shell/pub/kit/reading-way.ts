@@ -1,7 +1,6 @@
 // Which way a title's pages turn: its book opens, and has its spine, on the side where reading begins.
 
 import { isRtl } from '../../../common/language/every-script.ts'
-import { QF_STORES } from '../../pub-rules/stores.ts'
 import type { BookRecord, Desk } from '../desk.ts'
 
 export type Way = BookRecord['print']['reads']
@@ -10,10 +9,6 @@ const ofText = (language: string): Way => (isRtl(language) ? 'rtl' : 'ltr')
 
 /** A comic with no manuscript. */
 export const isComic = ({ parts, manuscript }: BookRecord) => !!parts.comic && !parts.book && !manuscript.file
-
-/** A printer has its cover. */
-const isPrinted = ({ stores }: BookRecord) =>
-  QF_STORES.stores.some(({ id, for: what }) => what === 'print' && /^(sent|live)$/.test(stores[id]?.status ?? ''))
 
 /** What the person has said themselves, or has saved a cover by. */
 export const chosenWay = (rec: BookRecord): Way => (isComic(rec) ? rec.print.reads : '')
@@ -27,9 +22,7 @@ export function readingWay({ rec, item }: Pick<Desk, 'rec' | 'item'>): Way {
   const comic = item(parts.comic ?? '')
   if (!comic) return ''
   // A webtoon is made in the manga studio too.
-  if (comic.kind !== 'manga' || /^(webtoon|comic)/i.test(comic.sub)) return 'ltr'
-  // Older versions made every comic's cover from left to right: one that is in print doesn't turn round by itself.
-  return isPrinted(rec) ? '' : 'rtl'
+  return comic.kind !== 'manga' || /^(webtoon|comic)/i.test(comic.sub) ? 'ltr' : 'rtl'
 }
 
 /**

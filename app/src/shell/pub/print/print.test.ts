@@ -171,14 +171,11 @@ test('a comic has the Library’s page count until one is typed, which a new pag
   await expect.poll(stored).toMatchObject({ print: { pages: 52, trim: '7x10' } })
 })
 
-const LIVE = { on: true, status: 'live' } as const
-
 test.each([
   ['a manga', { kind: 'manga', sub: 'Manga · 48 pages' }, {}, 'rtl'],
   ['a webtoon', { kind: 'manga', sub: 'Webtoon · 48 pages' }, {}, 'ltr'],
   ['a comic in Hebrew', { kind: 'comic', sub: '48 pages' }, { language: 'he' }, 'rtl'],
   ['a manga that was turned for English readers', { kind: 'manga' }, { print: { reads: 'ltr' } }, 'ltr'],
-  ['a manga that a printer has had since before that', { kind: 'manga' }, { stores: { 'kdp-paperback': LIVE } }, ''],
   ['one that the Library does not know', null, {}, ''],
 ] as const)('%s has its spine where reading begins', async (_name, facts, patch, way) => {
   const items = facts ? [{ ...COMIC, ...facts }] : []

@@ -2,8 +2,8 @@
 
 import { cutText } from '../../../../common/given.ts'
 import { QF_COVER_FONTS } from '../../cover-fonts.ts'
+import { findGenre } from '../../genres.ts'
 import { METAL_NAMES } from '../drawing/metals.ts'
-import { genreStyle } from '../genre-styles.ts'
 import { looksFor } from '../knobs.ts'
 import { textOf } from '../layout/title-words.ts'
 import { LOOK_IDS, LOOK_TEXTS } from '../look-table.ts'
@@ -70,7 +70,7 @@ export function designAsk(
   { count = 3, genreName }: { count?: number; genreName?: string } = {},
 ) {
   const genre = words.genre || 'fantasy'
-  const trend = genreStyle(genre)?.trend
+  const trend = findGenre(genre)?.trend
   const about = words.about?.replace(/\s+/g, ' ').trim()
   return lines(
     'You are a professional book cover designer and typographer. Design the TITLE LETTERING for this cover: the art is already made.',

@@ -1,5 +1,5 @@
 import { clamp } from '../../../../common/values.ts'
-import { genreStyle } from '../genre-styles.ts'
+import { findGenre } from '../../genres.ts'
 import { hsl, hueOf, isHex, mix } from '../numbers.ts'
 import type { FilledKnobs, Palette, Reading } from '../record.ts'
 import { ZONES } from '../tables.ts'
@@ -29,7 +29,7 @@ export function metalOfArt(an: Reading | null | undefined, usual: unknown): Meta
 const colour = (...candidates: unknown[]) => candidates.find(isHex)!
 
 export function paletteOf(an: Reading | null | undefined, knobs: FilledKnobs): Palette {
-  const metal = isMetal(knobs.metal) ? knobs.metal : metalOfArt(an, genreStyle(knobs.genre)?.metal)
+  const metal = isMetal(knobs.metal) ? knobs.metal : metalOfArt(an, findGenre(knobs.genre)?.metal)
   const key = colour(an?.key, METAL_GLOW[metal])
   const dark = colour(an?.dark, '#0b0b10')
   const { h, s } = hueOf(key)

@@ -1,7 +1,7 @@
 // The left side: the words of the cover, and what it should look like. Built once, so that typing is never disturbed.
 
 import type { CoverDoc } from '../../../../main/covers/types.ts'
-import type { AnyDesign } from '../../../covers/classic/index.ts'
+import { type AnyDesign, QFCover } from '../../../covers/classic/index.ts'
 import { QFTitleArt } from '../../../covers/title-art/index.ts'
 import { type Child, h, icon } from '../../../kit/elements.ts'
 import { QF } from '../../../lib.ts'
@@ -49,12 +49,11 @@ const FIELDS: Record<WordsKey, Field> = {
   },
 }
 
+const SHORTER = { novella: 'A Novella', story: 'A Story' }
+
 export function usualSubtitle({ genre, form }: Pick<CoverDoc, 'genre' | 'form'>) {
-  if (genre === 'manga') return 'Volume 1'
-  if (genre === 'poetry') return 'Poems'
-  if (genre === 'nonfiction' || genre === 'memoir') return 'Optional'
-  if (genre === 'children' || form === 'story') return 'A Story'
-  return form === 'novella' ? 'A Novella' : 'A Novel'
+  const { subtitle } = QFCover.genre(genre)
+  return form && subtitle === 'A Novel' ? SHORTER[form] : subtitle
 }
 
 /** What was changed by hand on a line of the title stays with the words that it was changed for. */
