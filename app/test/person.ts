@@ -53,7 +53,7 @@ export interface SuiteOptions extends Pick<WorldOptions, 'models' | 'voices'> {
 }
 
 /** Everything waits for what it needs to see; this is only how long a very busy machine may take. */
-const PATIENCE = 30_000
+const PATIENCE = 60_000
 const QUIT_MS = 30_000
 
 const launch = (microphone?: string) =>

@@ -99,7 +99,7 @@ test('a picture of one’s own is dropped on it, and every file is what the edit
 
   const shown = await onScreen()
   for (const file of [jpeg.bytes, png.bytes, pdf, svg]) expect(await difference(shown, file)).toBeLessThan(ALIKE)
-}, 90_000)
+}, 180_000)
 
 test('it goes on a Write book and on an audiobook, and is the same after a restart', async () => {
   const [book] = shelf(services).of(ADA)

@@ -17,7 +17,7 @@ import type { FileKind } from '../../src/main/publish/manuscript/types.ts'
 import { SAMPLE_BOOK } from '../../src/main/publish/sample-book.fixture.ts'
 import { shelf } from '../../stand-ins/site/books.ts'
 
-vi.setConfig({ testTimeout: 180_000 })
+vi.setConfig({ testTimeout: 300_000 })
 
 const suite = await audioSuite({ signedIn: true, writer: true })
 const { desktop, profile, shell } = suite

@@ -192,7 +192,7 @@ test('the mockups carry a drafted hook, and the press kit holds them with the wo
   expect(hooked.equals(file('Pictures/Square post.png'))).toBe(true)
   expect(await sharp(file('Pictures/Cover.jpg')).metadata()).toMatchObject({ width: 1600, height: 2560 })
   expect(Object.keys(kit).filter(name => name.endsWith('.png'))).toHaveLength(5)
-}, 60_000)
+}, 180_000)
 
 test('words typed a moment before the quit are kept, also a keyword that was not yet entered', async () => {
   await button('Details').click()

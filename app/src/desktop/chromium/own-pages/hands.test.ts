@@ -112,6 +112,35 @@ test('what is typed reaches the page that it was typed in, however late the suit
   expect(await afterF6, 'before the suite has answered').toBe('shell')
 })
 
+test('of two pages from outside that are pressed before the suite answers, the last one is typed in', async () => {
+  const [left, right] = [LEFT, RIGHT].map(rect => {
+    const view = desktop.createView({})
+    onTestFinished(() => view.close())
+    view.setBounds(rect)
+    main.addView(view)
+    return view.page
+  })
+  for (const page of [left, right])
+    await page.load('data:text/html,<textarea id="field" style="width: 400px; height: 200px"></textarea>')
+  await tab
+    .locator('canvas.painted')
+    .first()
+    .click({ position: { x: 100, y: 100 } })
+  await eventually(() => left.runScript('document.activeElement.id')).toBe('field')
+  await tab.evaluate(() => {
+    for (const clientX of [600, 100])
+      for (const type of ['mousedown', 'mouseup'])
+        document
+          .elementFromPoint(clientX, 100)!
+          .dispatchEvent(new MouseEvent(type, { clientX, clientY: 100, bubbles: true }))
+    document.getElementById('keys')!.dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }))
+  })
+  await eventually(() => left.runScript('field.value')).toBe('a')
+  await tab.keyboard.type('b')
+  await eventually(() => left.runScript('field.value')).toBe('ab')
+  expect(await right.runScript('field.value')).toBe('')
+})
+
 test('F6 leads to an element that shows it, though it was pressed before or only held the focus', async () => {
   const body = '<div id="part" tabindex="-1"><button id="pressed">Pressed</button></div>'
   const shell = await add('shell', { body, rect: LEFT })

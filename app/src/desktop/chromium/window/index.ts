@@ -99,9 +99,7 @@ export function createWindows(host: WindowHost): Windows {
   }
 
   async function input(view: number, input: WireInput) {
-    const isForKeys = ['key', 'text', 'compose', 'paste'].includes(input.type)
-    // A press in an own page comes by another road, and may be heard of before what was typed until then.
-    const surface = (isForKeys ? stack.typedIn() : stack.layer(view))?.surface
+    const surface = stack.layer(view)?.surface
     if (!surface) return
     if (input.type === 'paste') {
       const { text, html, png } = input

@@ -191,7 +191,7 @@ export type WireInput =
 export type FromPage =
   | { type: 'viewport'; viewport: Viewport }
   | { type: 'taken'; view: number }
-  /** Keys and text go to the page from outside that has, or last had, the focus, whatever `view` says. */
+  /** Keys and text say the page that they were typed in, which may have lost the focus since. */
   | { type: 'input'; view: number; input: WireInput }
   /** Whether `tree` is to come for that page; said again, all of it anew. */
   | { type: 'tree'; view: number; on: boolean }

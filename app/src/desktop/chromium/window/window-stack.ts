@@ -20,8 +20,6 @@ export interface WindowStack {
   filling(): Held | null
   /** The page that keys go to. */
   keys(): Layer | null
-  /** The page from outside that has them, or was the last to have them. */
-  typedIn(): Layer | null
   /** The window that has, or would have, the focus. */
   active(): Held | null
   /** `at`: when the person chose it, as their browser counts; left out, the suite did. */
@@ -63,7 +61,6 @@ export function createWindowStack({ host, seat, hasMenu, changed, invite, closed
   let active: Held | null = null
   let focused: Held | null = null
   let lit: Layer | null = null
-  let typedIn: Layer | null = null
   let lastId = 0
   let focusTurn = 0
   let chosenAt = 0
@@ -156,7 +153,6 @@ export function createWindowStack({ host, seat, hasMenu, changed, invite, closed
     if (keys === lit) return
     lit?.surface?.setFocused(false)
     lit = keys
-    if (lit?.surface) typedIn = lit
     lit?.surface?.setFocused(true)
   }
 
@@ -168,10 +164,7 @@ export function createWindowStack({ host, seat, hasMenu, changed, invite, closed
   function focus(held: Held, layer?: Layer, at?: number) {
     if (at !== undefined) {
       // Own pages tell of presses by a road of their own: a later one may have been heard of already.
-      if (at < chosenAt && chosenAt - at < OVERTAKEN_MS) {
-        if (layer?.surface && !lit?.surface) typedIn = layer
-        return
-      }
+      if (at < chosenAt && chosenAt - at < OVERTAKEN_MS) return
       chosenAt = at
     }
     if (layer) held.front = layer
@@ -381,7 +374,6 @@ export function createWindowStack({ host, seat, hasMenu, changed, invite, closed
     of: window => (window && windows.get(window)) ?? null,
     filling: () => filling,
     keys: () => lit,
-    typedIn: () => typedIn,
     active: () => active,
     focus,
     focusTurn: () => focusTurn,

@@ -124,7 +124,7 @@ export function followKeys(send: Send) {
       if (!isTrusted) return
       // The press says where the keys go now.
       if (!document.hasFocus()) place = null
-      if (!hasKeys) send({ kind: 'focus', at: performance.timeOrigin + performance.now() })
+      if (!hasKeys) send({ kind: 'focus', at: Date.now() })
       hasKeys = true
       // A page that keeps a press from moving its focus still gets the keys.
       if (!document.hasFocus()) window.focus()

@@ -5,6 +5,8 @@ import { byId } from './dom.ts'
 import { tellFrames } from './frames.ts'
 
 let holder: HTMLIFrameElement | null = null
+/** The page from outside that has the keys, or was the last to have them. */
+let outside: HTMLElement | null = null
 /** Focuses what stands for the page's own element; false while nothing does. */
 let focusInTree = () => false
 
@@ -40,9 +42,10 @@ export function focusKeys() {
   tellFrames(frame => ({ type: 'keys', on: frame === holder }))
 }
 
-/** The keys are that page's from now on; null: of one from outside. */
+/** The keys are that page's from now on. */
 export function giveKeys(page: HTMLElement | null) {
   holder = page instanceof HTMLIFrameElement ? page : null
+  if (!holder) outside = page
   bringBackKeys()
 }
 
@@ -50,7 +53,11 @@ export function bringBackKeys() {
   if (!isBusy()) focusKeys()
 }
 
-export const hasKeys = (frame: HTMLIFrameElement) => frame === holder
+export const hasKeys = (page: HTMLElement) => page === (holder ?? outside)
+
+/** The page that a key in the field, or in what stands for a page's element, is meant for. */
+export const typedIn = () =>
+  Number((document.activeElement?.closest<HTMLElement>('.page-tree') ?? outside)?.dataset.view ?? 0)
 
 /** The page that has, or just had, the keys comes after that element in the window. */
 export const cameFromAfter = (element: Element) =>

@@ -1,6 +1,7 @@
 import type { MenuRow } from '../protocol.ts'
 import { toBase64 } from './clipboard.ts'
 import { byId } from './dom.ts'
+import { typedIn } from './focus.ts'
 import type { Link } from './link.ts'
 import { modifiersOf } from './pointer.ts'
 import { entryFor } from './shortcuts.ts'
@@ -40,7 +41,7 @@ export function followKeys(windows: Windows, link: Link, menu: () => MenuRow[]) 
   let isPlain = false
 
   type Input = Extract<Parameters<Link['send']>[0], { type: 'input' }>['input']
-  const send = (input: Input) => link.send({ type: 'input', view: 0, input })
+  const send = (input: Input) => link.send({ type: 'input', view: typedIn(), input })
 
   function key(action: 'down' | 'up', event: KeyboardEvent) {
     const { key, code, keyCode, location, repeat } = event

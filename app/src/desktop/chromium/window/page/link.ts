@@ -76,7 +76,7 @@ export function connect(events: LinkEvents): Link {
   }
   return {
     send,
-    choose: (window, view) => send({ type: 'focus', window, view, at: performance.timeOrigin + performance.now() }),
+    choose: (window, view) => send({ type: 'focus', window, view, at: Date.now() }),
     ask(about) {
       const question = ++questions
       return new Promise((resolve, reject) => {

@@ -1,5 +1,5 @@
 import { byId } from './dom.ts'
-import { giveKeys } from './focus.ts'
+import { giveKeys, hasKeys } from './focus.ts'
 import type { Link } from './link.ts'
 import type { Target, Windows } from './windows.ts'
 
@@ -59,9 +59,9 @@ export function followPointer(windows: Windows, link: Link) {
     // The keys stay with the field that listens to them.
     event.preventDefault()
     if (!target) return
-    // Pressed just now, an own page has them though the suite has not yet said so.
-    const isElsewhere = document.activeElement instanceof HTMLIFrameElement
-    giveKeys(null)
+    // Pressed just now, another page has them though the suite has not yet said so.
+    const isElsewhere = document.activeElement instanceof HTMLIFrameElement || !hasKeys(target.element)
+    giveKeys(target.element)
     if (isElsewhere || !target.window.focused || !target.view.focused) link.choose(target.window.id, target.view.id)
     held = target.view.id
     mouse('down', event)
