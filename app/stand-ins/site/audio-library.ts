@@ -2,7 +2,7 @@
 // audiobooks, voices and listening links. Only the suite's app token opens it. Sound is kept for one run only.
 
 import { randomBytes } from 'node:crypto'
-import { countWords } from '../../src/common/language/every-script.ts'
+import { words } from '../../src/audio/book/speech/segment.ts'
 import { shelf } from './books.ts'
 import { type Answer, type Ask, escapeHtml, type Json, json, page, type Routes } from './http.ts'
 import type { Person } from './people.ts'
@@ -58,7 +58,7 @@ function writtenBooks(services: Services): Record<string, Action> {
             id,
             title,
             chapters: written.length,
-            words: written.reduce((sum, { content }) => sum + countWords(content), 0),
+            words: written.reduce((sum, { content }) => sum + words(content), 0),
             updated: new Date(updated).toISOString().slice(0, 19).replace('T', ' '),
             first: written.at(0)?.chapter_number ?? 0,
             last: written.at(-1)?.chapter_number ?? 0,

@@ -107,7 +107,7 @@ export function writePages(services: Services): Routes {
         'Import a manuscript',
         `<section class="narrow"><h1>Import a manuscript</h1><p>Paste the text. Its headings start the chapters; what reads like a title page or a list of contents goes to the plot notes.</p>
 <form method="post" id="import"><input name="title" dir="auto" aria-label="Title" placeholder="Title" required>
-<textarea name="text" dir="auto" rows="12" aria-label="Text" required></textarea><div class="row"><button class="btn">Import</button>
+<textarea name="text" dir="auto" rows="12" aria-label="Text" placeholder="The text of your book" required></textarea><div class="row"><button class="btn">Import</button>
 <span id="importNote" role="status"></span></div></form></section>`,
         session,
         SCRIPT,

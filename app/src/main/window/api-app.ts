@@ -108,7 +108,8 @@ export function apiApp(ctx: Context, window: MainWindow) {
     needs2fa: prefs.get('needs2fa'),
     betweenPeople: isCutOff(prefs.get('movedIn')),
     packaged: app.isPackaged,
-    accountsHost: new URL(ctx.config.ACCOUNTS).host,
+    // A copy of the service on this computer has only digits for a name, and they tell an author nothing.
+    accountsHost: new URL(ctx.config.ACCOUNTS).host.replace(/^[\d.:]+$/, ''),
   })
 
   api['app.prefs'] = patch => {

@@ -53,10 +53,11 @@ type Parts = BookRecord['parts']
 export const pictureOf = ({ cover, book, comic, audio }: Parts) =>
   [cover, book, comic, audio].map(key => itemOf(key)?.cover).find(Boolean) ?? ''
 
-export function tile(kind: (typeof KIND)['write'], picture: string) {
+/** A title given is lettered on it where there is no picture. */
+export function tile(kind: (typeof KIND)['write'], picture: string, title?: HTMLElement) {
   const isSquare = kind === KIND.audio
   const look = { class: `${kind.tint} ${isSquare ? 'square' : ''}`, 'aria-hidden': 'true' }
-  const box = h('div.tile', look, icon(kind.icon, 'lg'))
+  const box = h('div.tile', look, title, icon(kind.icon, title ? 'xl' : 'lg'))
   wear(box, picture, isSquare)
   return box
 }

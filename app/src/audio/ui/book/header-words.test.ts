@@ -16,7 +16,7 @@ import {
 } from './export/export-words.ts'
 import { bookFacts, listenedWords, settledWords } from './header-words.ts'
 import { chapterName, liveName, trustedWords } from './recording/recording-words.ts'
-import { headAction, stepDone } from './standing.ts'
+import { headAction, stepDone, toRecordingWords } from './standing.ts'
 import { STEPS } from './tabs.ts'
 
 const stats = (more: Partial<Stats>) =>
@@ -70,6 +70,14 @@ test.each<[ProjectTab, number, boolean | null, string, string | null]>([
   const engines = ready === null ? null : ({ local: [{ id: 'kokoro', ready }], services: [] } as unknown as Engines)
   expect(headAction(book({ toRecord: left }), tab, { jobs: [{ pid }] } as Queue, engines)).toBe(action)
 })
+
+test.each([
+  [1, '', 'Next: record the book'],
+  [1, 'b', 'Next: the recording'],
+  [0, '', 'Next: the recording'],
+])('with %i to record, recording “%s”, the way on is “%s”', (toRecord, pid, words) =>
+  expect(toRecordingWords(book({ toRecord }), { jobs: [{ pid }] } as Queue)).toBe(words),
+)
 
 test.each([
   [{ looked: 0, cleared: 0, left: 3, failed: 1 }, /^The AI couldn’t read them this time\. All 3/],

@@ -182,7 +182,7 @@ async function goTab(tab: ProjectTab) {
 }
 
 function nextStep(tab: ProjectTab, label: string) {
-  const button = btn('primary', null, label, () => goTab(tab))
+  const button = btn('', null, label, () => goTab(tab))
   button.append(icon('chevron-right', 'sm'))
   return h('div.next-step', button)
 }

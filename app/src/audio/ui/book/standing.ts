@@ -10,8 +10,8 @@ export const recordedOf = (stats: Stats) => stats.ok + (stats.flagged || 0)
 export const toRecordOf = (stats: Stats) => stats.toRecord
 
 /** What the button to the Record step says. */
-export const toRecordingWords = ({ stats }: Book) =>
-  toRecordOf(stats) ? 'Next: record the book' : 'Next: the recording'
+export const toRecordingWords = ({ id, stats }: Book, queue: Queue) =>
+  toRecordOf(stats) && !jobsOf(queue, id).length ? 'Next: record the book' : 'Next: the recording'
 
 /** In seconds, as it was joined last; until then, as its sentences and pauses add up. */
 export const lengthOf = ({ stats, renderedSecs }: Pick<ChapterRow, 'stats' | 'renderedSecs'>) =>

@@ -37,12 +37,13 @@ export function topRow(visit: Visit, playing: Playing, pane: HTMLElement) {
   /** In place, for the list may be open while a chapter gets recorded. */
   function drawChapters() {
     const { chapters } = bookOf(visit)
+    const names = numbered(chapters.map(({ title }) => title))
     chooser.length = chapters.length
     chapters.forEach((chapter, place) => {
       const option = chooser.options[place]
       option.value = chapter.id
       option.disabled = !isRecorded(chapter)
-      setWords(option, `${numbered(place + 1, chapter.title)}${option.disabled ? ' (not recorded)' : ''}`)
+      setWords(option, `${names[place]}${option.disabled ? ' (not recorded)' : ''}`)
     })
     const open = visit.chapter?.id ?? ''
     if (chooser.value !== open) chooser.value = open

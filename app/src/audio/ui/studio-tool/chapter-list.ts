@@ -46,14 +46,14 @@ export function chapterList() {
   const rows = new Map<string, ReturnType<typeof rowOf>>()
   let scrolledTo: HTMLElement | undefined
 
-  function drawRow(chapter: ChapterRow, place: number) {
-    const { id, title, stats } = chapter
+  function drawRow(chapter: ChapterRow, place: number, name: string) {
+    const { id, stats } = chapter
     const row = rows.get(id) ?? rowOf(id)
     const isOpen = id === tool.chapter?.id
     const { ok, flagged, lines } = stats
     rows.set(id, row)
     row.show({
-      name: numbered(place + 1, title),
+      name,
       ok: share(ok, lines),
       flagged: share(flagged, lines),
       words: progressWords(chapter),
@@ -64,7 +64,12 @@ export function chapterList() {
   }
 
   function draw() {
-    keepChildren(element, tool.book?.chapters.map(drawRow) ?? [])
+    const chapters = tool.book?.chapters ?? []
+    const names = numbered(chapters.map(({ title }) => title))
+    keepChildren(
+      element,
+      chapters.map((chapter, place) => drawRow(chapter, place, names[place])),
+    )
     const open = rows.get(tool.chapter?.id ?? '')
     if (!open || open === scrolledTo) return
     scrolledTo = open

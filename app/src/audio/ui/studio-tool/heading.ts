@@ -8,7 +8,7 @@ import { part } from './part.ts'
 import { nextProblem } from './proof.ts'
 import { recordChapter } from './recording.ts'
 import { tool } from './tool-state.ts'
-import { listenedWords, nextProblemKey } from './tool-words.ts'
+import { listenedWords, nextProblemKey, openLength } from './tool-words.ts'
 
 const PROOF_TIP = 'Proof-listening: how much of what is recorded you have played through here'
 
@@ -25,12 +25,12 @@ function howTo({ flagged }: Stats) {
   )
 }
 
-function legendOf(stats: Stats) {
+function legendOf([stats, length]: [Stats, number]) {
   const key = (status: string, word: string, means: string) =>
     h('span', h('span.sentence', { 'data-status': status }, word), means)
   const why = stats.marked ? ' (you marked it, or the check heard a problem)' : ': the check heard a problem'
   return [
-    stats.seconds > 0 && h('span', { title: PROOF_TIP }, listenedWords(stats)),
+    stats.seconds > 0 && h('span', { title: PROOF_TIP }, listenedWords(stats, length)),
     stats.new > 0 && key('new', 'grey', ' = not recorded'),
     stats.stale > 0 &&
       key('stale', 'dotted', stats.toRecord ? ' = changed, record again' : ' = changed, and kept by its lock'),
@@ -64,7 +64,7 @@ export function heading() {
     title.show(tool.chapter.title)
     title.classList.toggle('long', isLongTitle(tool.chapter.title))
     buttons.show([stats.flagged, toRecordOf(stats)])
-    legend.show(stats)
+    legend.show([stats, openLength(tool.chapter)])
     if (held && element.offsetHeight > held) pane.scrollTop = element.offsetHeight - held
   }
 

@@ -11,10 +11,11 @@ import { part } from './part.ts'
 import { canPlay, chapterNow, chapterPlays, isJoining, seek, setSpeed, speed, step, togglePlay } from './playback.ts'
 import { markCurrent } from './proof.ts'
 import { opened, tool } from './tool-state.ts'
+import { openLength } from './tool-words.ts'
 
 const SPEEDS = [0.75, 1, 1.25, 1.5, 2]
 
-const length = () => chapterNow()?.secs ?? tool.chapter?.stats.seconds ?? 0
+const length = () => chapterNow()?.secs ?? (tool.chapter ? openLength(tool.chapter) : 0)
 
 /** Where the sentences to check begin, as shares of the joined chapter. */
 function problemPlaces() {

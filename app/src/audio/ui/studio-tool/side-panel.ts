@@ -20,7 +20,7 @@ function chapterPanel(): Panel {
   return {
     children: [head, h('p.dim', how), again, note('', tip)],
     show({ chapter }) {
-      head.show([chapter.title, chapterFacts(chapter.stats)])
+      head.show([chapter.title, chapterFacts(chapter)])
       again.hidden = !recordedOf(chapter.stats)
     },
   }

@@ -1,7 +1,7 @@
 // The Studio's words that depend on a sentence or on a chapter's figures.
 
 import { escapePattern, plural } from '../../../common/text.ts'
-import type { ChapterRow, LineStatus, LineView, Stats } from '../../studio/types.ts'
+import type { ChapterRow, ChapterView, LineStatus, LineView, Stats } from '../../studio/types.ts'
 import { lengthOf, recordedOf } from '../book/standing.ts'
 import { dotted, fmtDur } from '../kit/format.ts'
 
@@ -12,8 +12,14 @@ export const STATUS_BADGES = {
   ok: ['Recorded', 'good'],
 } as const satisfies Record<LineStatus, unknown>
 
-/** A title may bring its number along. */
-export const numbered = (n: number, title: string) => (title.startsWith(`${n}.`) ? title : `${n}. ${title}`)
+/** "Chapter 2", "2. The Quay", "第2章". */
+const COUNTS = /^(?:chapter\b|(?:[\p{L}\p{M}]+\.?\s*)?\p{Nd})/iu
+
+/** A book's titles with their places, unless most of them count by themselves. */
+export function numbered(titles: readonly string[]) {
+  if (titles.filter(title => COUNTS.test(title)).length * 2 > titles.length) return titles
+  return titles.map((title, at) => (title.startsWith(`${at + 1}.`) ? title : `${at + 1}. ${title}`))
+}
 
 export function tooltipOf({ status, take }: Pick<LineView, 'status' | 'take'>) {
   if (status === 'new') return 'Not recorded yet'
@@ -31,12 +37,22 @@ export function progressWords(chapter: Pick<ChapterRow, 'stats' | 'renderedSecs'
   return dotted(done, stats.flagged > 0 && `${stats.flagged} to check`)
 }
 
-export const chapterFacts = (stats: Stats) =>
-  dotted(plural(stats.lines, 'sentence'), `${recordedOf(stats)} recorded`, stats.seconds > 0 && fmtDur(stats.seconds))
+/** The open chapter's, as its row in the list says it. An older join is no length of what is recorded only in part. */
+export const openLength = ({ stats, render }: Pick<ChapterView, 'stats' | 'render'>) =>
+  recordedOf(stats) === stats.lines ? lengthOf({ stats, renderedSecs: render?.secs ?? 0 }) : stats.seconds
 
-export const listenedWords = ({ listened, seconds, marked }: Stats) =>
+export function chapterFacts(chapter: Pick<ChapterView, 'stats' | 'render'>) {
+  const { stats } = chapter
+  const length = openLength(chapter)
+  return dotted(plural(stats.lines, 'sentence'), `${recordedOf(stats)} recorded`, length > 0 && fmtDur(length))
+}
+
+/** What was heard is counted without the pauses between sentences, which `length` has. */
+export const listenedWords = ({ listened, seconds, marked }: Stats, length: number) =>
   dotted(
-    listened ? `Listened ${fmtDur(listened)} of ${fmtDur(seconds)}` : 'Listen through and press M at anything wrong',
+    listened
+      ? `Listened ${fmtDur((listened / seconds) * length)} of ${fmtDur(length)}`
+      : 'Listen through and press M at anything wrong',
     marked > 0 && `${marked} marked`,
   )
 

@@ -321,7 +321,7 @@ describe('changing a sentence', () => {
     }
     await it.send('record', { type: 'idle', held: false })
     await it.page.locator('.tool-sentences [data-status="flagged"]').waitFor()
-    await button(/^2\. .* 1 to check$/).waitFor()
+    await button(/^Chapter 2.* 1 to check$/).waitFor()
   })
 
   test('an answer for a chapter that was left is not drawn', async () => {
@@ -329,7 +329,7 @@ describe('changing a sentence', () => {
     await sentence('She laughed').click()
     const release = it.hold('line.style')
     await field('Pause after').selectOption('Longer')
-    await button(/^2\. Chapter 2/).click()
+    await button(/^Chapter 2/).click()
     await sentence('Morning found').waitFor()
     const reads = it.calls('project.get').length
     release()

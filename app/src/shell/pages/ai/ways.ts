@@ -35,7 +35,9 @@ function bodyOf(panel: Panel, { player, keys }: Kept, data: AiOptions, way: AiOp
   const inUse = data.chosen === way.id
   if (way.id === 'local') return localBody(panel, player, way, data.compute)
   if (way.id === 'own_key') return keys.body(way, inUse)
-  return !inUse && btn(panel.first ? '' : 'primary', null, 'Use it', () => panel.choose('plan'))
+  // With nothing set up yet, the first run's "Continue" takes it.
+  if (inUse || (panel.first && !data.ready)) return null
+  return btn(panel.first ? '' : 'primary', null, 'Use it', () => panel.choose('plan'))
 }
 
 function wayCard(panel: Panel, kept: Kept, data: AiOptions, way: AiOption) {

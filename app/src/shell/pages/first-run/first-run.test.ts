@@ -54,6 +54,7 @@ test('Continue waits for a key that is in use, and for the hosted AI’s yes', a
   const { page, button, toast } = await open(answers, NEW)
   await button(/^Draw a manga/).click()
   await page.getByText('Continue to use Quillane Forge AI.').waitFor()
+  expect(await button('Use it').count()).toBe(0)
   await button('Continue').click()
   await toast('Sign in first.')
   await page.getByRole('radio', { name: 'Your own API key' }).click()

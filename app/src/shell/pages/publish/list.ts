@@ -55,13 +55,15 @@ function card(thing: KeyedItem, items: KeyedItem[]) {
   const audiobook = thing.kind === 'book' ? items.findLast(item => item.fromBook === id) : undefined
   const covers = items.filter(({ book, cover }) => cover && book?.ws === ws && String(book.id) === id)
   const made = covers.find(({ size }) => (size === 'square') === (ws === 'audio')) ?? covers[0]
+  const letters = { class: hasSquareLetters(title) && 'square-letters' }
   const onclick = () => QF.publish(thing)
   return h(
     'button.pub-card',
     { type: 'button', title: `Get “${title}” ready to publish`, onclick },
-    tile(kind, made?.cover || thing.cover || audiobook?.cover || ''),
-    h('b.card-title', { class: hasSquareLetters(title) && 'square-letters' }, title),
-    h('small.pub-note', joined(kind.label, thing.sub, audiobook && 'with its audiobook')),
+    tile(kind, made?.cover || thing.cover || audiobook?.cover || '', h('span.tile-title', letters, title)),
+    h('b.card-title', letters, title),
+    // A comic's own line begins with what it is.
+    h('small.pub-note', joined(ws !== 'manga' && kind.label, thing.sub, audiobook && 'with its audiobook')),
   )
 }
 

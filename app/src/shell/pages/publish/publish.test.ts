@@ -18,7 +18,8 @@ const LAMP = [thing('write', '7', 'The Lamp'), thing('audio', 'a1', 'The Lamp, r
 
 test('a book and its audiobook are one card, and become one title', async () => {
   const { page, button, group, pub, barriers } = await open({ items: LAMP })
-  expect(await page.locator('.pub-card').allTextContents()).toEqual(['The LampBook · with its audiobook'])
+  const said = page.locator('.pub-card > :not(.tile)')
+  expect(await said.allTextContents()).toEqual(['The Lamp', 'Book · with its audiobook'])
   expect(await barriers()).toEqual([])
   await page.locator('.pub-card').click()
   await group('The audiobook').getByText('The Lamp, read').waitFor()
@@ -159,6 +160,11 @@ test('the top bar names the title once a section’s headline has scrolled away'
   const { page, button } = await open({ section: 'overview' })
   const opacity = () => page.locator('.top-title').evaluate(title => getComputedStyle(title).opacity)
   await button('Details').click()
+  await expect.poll(opacity).toBe('0')
+  // Without the rail's title, the bar is the only one to say it.
+  await page.setViewportSize({ width: 900, height: 600 })
+  await expect.poll(opacity).toBe('1')
+  await page.setViewportSize({ width: 1280, height: 800 })
   await expect.poll(opacity).toBe('0')
   await page.getByLabel('Currency').scrollIntoViewIfNeeded()
   await expect.poll(opacity).toBe('1')

@@ -21,7 +21,7 @@ function heading(thing: KeyedItem, item?: ShelfItem) {
 const lead = (wasTakenDown: boolean) =>
   h(
     'p.dim',
-    `It gets a page of its own at ${accountsHost()}. Only people you give the link to can open it, unless you also put it on your public page.`,
+    `It gets a page of its own at ${accountsHost() || 'Quillane Forge'}. Only people you give the link to can open it, unless you also put it on your public page.`,
     wasTakenDown && ' An earlier share of this was taken down by Quillane Forge; sharing it again makes a new page.',
   )
 

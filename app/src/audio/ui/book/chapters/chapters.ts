@@ -206,7 +206,7 @@ function chaptersTab(book: Book) {
       h('ol.rows.book-chapters', { 'aria-label': 'Chapters' }, rows),
       // Who has recordings has chosen the voices.
       stepDone('voices', book)
-        ? A.project.nextStep('record', toRecordingWords(book))
+        ? A.project.nextStep('record', toRecordingWords(book, queue))
         : A.project.nextStep('voices', 'Next: choose the voices'),
     ],
   ]

@@ -191,7 +191,7 @@ function tabVoices(body: HTMLElement, { id }: Book) {
           'small.dim',
           'Changing a voice or the speed marks the sentences it touches as “to record again”. Nothing is re-recorded until you press Record.',
         ),
-        ready && A.project.nextStep('record', toRecordingWords(book)),
+        ready && A.project.nextStep('record', toRecordingWords(book, A.state.queue)),
       ]
     }
   }
