@@ -25,9 +25,9 @@ const BEFORE_NAME = new RegExp(
   String.raw`^[\s([—–*_-]*${FIGURES}(?:\s*([)\].:：、．—–-]+)(?!\p{Nd})\s*(?=\S)|\s+(?=[\p{Lu}\p{Lo}])|(?<=\p{Nd})\p{Ll}{1,3}\s+(?=\p{L}+[\s.]*$))`,
   'u',
 )
-/** "Day 4", "Night IV: Salt" */
+/** "Day 4", "Night IV: Salt", "Day4" */
 const BEHIND_WORD = new RegExp(
-  String.raw`^(?![IVXLC]+[\s.])(\p{L}[\p{L}\p{M}]*)\.?\s+(${FIGURES.slice(1, -1)}|\p{Nd}{4})(?=$|[\s.:)—–-])`,
+  String.raw`^(?![IVXLC]+[\s.])(\p{L}[\p{L}\p{M}]*)(?:\.?\s+|(?=\p{Nd}))(${FIGURES.slice(1, -1)}|\p{Nd}{4})(?=$|[\s.:)—–-])`,
   'u',
 )
 /** "4. Kapitel", "4. Kapitel: Salz" */

@@ -26,11 +26,13 @@ const withoutEnd = (line: string) => line.replace(/[.:]$/, '')
 /** Nobody reads out a story's number in a collection. */
 const withoutNumber = (title: string) => title.replace(/^(?:[IVXLC]+|\d{1,3})\.\s+(?=.*\p{L}{3})/su, '')
 
-/** Without the marks of a line that is set in italics or bold from end to end. */
-const withoutMarks = (line: string) => ('*_'.includes(line[0]) ? line.replace(/^([*_]+)([^*_]+)\1$/, '$2') : line)
+/** Without the marks around a whole line: "*Chapter 4*", "--- Chapter 4 ---", while "- 4 -" may be a page's number. */
+const withoutMarks = (line: string) =>
+  line[0] === line.at(-1) && '*_~=—–-'.includes(line[0])
+    ? line.replace(/^([*_]+|[~=—–-]+(?=\s*\p{L}))\s*([^*_]+?)\s*\1$/u, '$2')
+    : line
 
-/** "— Comment ?" speaks, while a subtitle may stand between two dashes. */
-const SPEECH = /^["“‘„‚]|^[—–―-](?!.*[—–―-]$)/
+const SPEECH = /^["“‘„‚—–―-]/
 
 /** Whether the first line under a heading is more of it; `after` is the line right under it. */
 function isSubtitle(typed: string, after: string) {

@@ -62,6 +62,21 @@ test.each<[string, (string | number)[], string[]]>([
     ['Chapter 1', 'Chapter 2', 'Chapter 3'],
   ],
   [
+    'dashes around their headings',
+    ['--- Prologue ---', 3000, '--- Chapter 1 ---', 6000, '--- Chapter 2 ---', 6000],
+    ['Prologue', 'Chapter 1', 'Chapter 2'],
+  ],
+  [
+    'the first heading right under the names of book and author',
+    ['The Salt Road\nMara Ellison\n1', 6000, '2', 6000, '3', 6000],
+    ['1', '2', '3'],
+  ],
+  [
+    'long sections that begin anew under numbers',
+    ['1', 'I', 12000, 'II', 12000, 'III', 12000, '2', 'I', 12000, 'II', 12000, 'III', 12000],
+    ['1: I', 'II', 'III', '2: I', 'II', 'III'],
+  ],
+  [
     'mere names',
     ['The Salt Road', 'The Ferry', 9000, 'Salt', 8000, 'Who Lit the Lamp?', 9000, 'Home', 7000],
     ['The Ferry', 'Salt', 'Who Lit the Lamp?', 'Home'],
@@ -78,16 +93,19 @@ test.each<[string, (string | number)[], string[]]>([
   expect(titlesIn(written(...lines), '\n')).toEqual(titles)
 })
 
-test.each(['#', '- # -', 'Page #', 'Page # of 60', '[#]'])('page numbers such as "%s" are no chapters', foot => {
-  for (const names of [
-    ['Chapter One', 'Chapter Two', 'Chapter Three'],
-    ['1', '2', '3'],
-    ['The Ferry', 'Salt', 'Home'],
-  ]) {
-    const lines = written(...names.flatMap(name => [name, 9000]))
-    expect(titlesIn(printed(lines, foot))).toEqual(names)
-  }
-})
+test.each(['#', '- # -', 'Page #', 'Page # of 60', '[#]', '# MARA ELLISON', 'THE SALT ROAD #'])(
+  'page numbers such as "%s" are no chapters',
+  foot => {
+    for (const names of [
+      ['Chapter One', 'Chapter Two', 'Chapter Three'],
+      ['1', '2', '3'],
+      ['The Ferry', 'Salt', 'Home'],
+    ]) {
+      const lines = written(...names.flatMap(name => [name, 9000]))
+      expect(titlesIn(printed(lines, foot))).toEqual(names)
+    }
+  },
+)
 
 test('story under the heading of a list is read', () => {
   expect(titlesIn(written('# Contents', 6000, '# Salt', 6000))).toEqual(['Contents', 'Salt'])
