@@ -23,6 +23,8 @@ function onEscape(event: KeyboardEvent) {
 }
 
 const CHECK_AGAIN_MS = 20_000
+/** Long enough to be read beside a screen that has just opened. */
+const NOTE_MS = 12_000
 /** The cover editor's: each press goes one step on, and people press them in quick succession. */
 const STEPPERS = '.cover-steps button, .cover-sizes button'
 
@@ -66,6 +68,7 @@ export async function start() {
   Object.assign(QF.S, { app: state, prefs: prefs ?? QF.S.prefs, account, signedIn })
   if (isWorkspace(prefs?.workspace)) QF.S.ws = prefs.workspace
   listen()
+  if (state.settingsNote) QF.toast(state.settingsNote, NOTE_MS)
   if (needsCode) {
     QF.go({ page: 'signin', reason: '2fa' })
     // The site may wait no longer: this has it ask for the code anew.

@@ -4,7 +4,7 @@ import { mkdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeFileAtomic } from '../../common/files/atomic-file.ts'
 import type { LibraryItem } from '../../common/records/library-item.ts'
-import { recordedShare } from '../../common/records/recorded-share.ts'
+import { recordedShare, SAVED_BY_NEWER } from '../../common/records/recorded-share.ts'
 import { inTime } from '../../common/time.ts'
 import type { Pictures } from '../../desktop/types.ts'
 import { isFileName, isId, sha } from '../book/project/project-files.ts'
@@ -21,6 +21,7 @@ export interface ListedBook {
   fromBook?: string
   listenUrl?: string
   cover?: string | null
+  newer?: true
 }
 
 /** Fields of the Library's own row, so that each has one name on both sides. Its cover is a small JPEG. */
@@ -35,6 +36,7 @@ const percentOf = ({ progress }: ListedBook) =>
   progress && progress.lines > 0 ? (100 * progress.done) / progress.lines : null
 
 export function subLine(book: ListedBook) {
+  if (book.newer) return SAVED_BY_NEWER
   const count = book.chapters ?? 0
   const chapters = `${count} chapter${count === 1 ? '' : 's'}`
   const share = recordedShare(book.progress)

@@ -16,6 +16,8 @@ export interface RawChapter {
   edited?: boolean
   /** The cleaned text from before they edited it; null when they cut or joined chapters. */
   was?: string | null
+  /** The text as it was read, once they edited it. */
+  written?: string
   /** The titles of the chapters that the person joined to it. */
   joined?: string[]
 }

@@ -115,6 +115,8 @@ export type BookRow = ReturnType<typeof rowOf> & {
   coverFile: string | null
   /** It is still being made, as by a translation. */
   unfinished?: true
+  /** A newer suite has saved it: it can't be opened here. */
+  newer?: true
 }
 
 export interface ChapterRow {

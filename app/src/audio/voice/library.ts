@@ -3,8 +3,9 @@ import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync 
 import { basename, join } from 'node:path'
 import { PersonError } from '../../common/errors.ts'
 import { writeFileAtomic } from '../../common/files/atomic-file.ts'
+import { ANY, isNewer, savedByNewer } from '../../common/files/form-version.ts'
 import { readJson } from '../../common/files/json-file.ts'
-import { isRecord } from '../../common/values.ts'
+import { isRecord, recordOf, stringOf } from '../../common/values.ts'
 import { SERVICES } from './engines.ts'
 import { slowed, type Tempo } from './samples.ts'
 import VOICES from './voices.json'
@@ -109,6 +110,23 @@ const ACCENTS: Readonly<Record<string, string>> = {
   'en-ZA': 'South African',
 }
 
+const savedLater = () => savedByNewer('This voice was', 'use it')
+
+/** It stands in the list, and is not to be used. */
+function newerVoice(key: string, card: unknown) {
+  const { label, saved, file } = recordOf(card)
+  const named = { label: stringOf(label) || 'A voice', saved, file: isOwnFile(file) ? file : '' }
+  return {
+    kind: 'my',
+    engine: 'qwen',
+    key,
+    id: `my:${key}`,
+    ...named,
+    description: savedLater().message,
+    newer: true,
+  } as unknown as SavedVoice
+}
+
 const missing = () =>
   new PersonError(
     'A voice this book uses is missing (it was removed, or the book came from another computer). Choose another in the book’s Voices or Cast tab.',
@@ -161,10 +179,11 @@ export class VoiceLibrary {
     } catch {}
     return names
       .flatMap(name => {
-        const card = readJson(join(this.myDir, name))
-        if (!isRecord(card) || !isOwnFile(card.file) || !existsSync(join(this.myDir, card.file))) return []
+        const card = readJson(join(this.myDir, name), null, ANY)
         // The file's name is the key: a card may say anything.
         const key = name.slice(0, -'.json'.length)
+        if (isNewer(card)) return newerVoice(key, card)
+        if (!isRecord(card) || !isOwnFile(card.file) || !existsSync(join(this.myDir, card.file))) return []
         return { kind: 'my', engine: 'qwen', ...card, key, id: `my:${key}` } as SavedVoice
       })
       .sort((a, b) => (Number(b.saved) || 0) - (Number(a.saved) || 0))
@@ -231,6 +250,7 @@ export class VoiceLibrary {
   resolve(id: string | null | undefined, engineId: string, set?: number | null): VoiceForm {
     const voice = this.get(id)
     if (!voice) throw missing()
+    if (voice.newer) throw savedLater()
     const { kind, key } = parts(id)
     const name = voice.label || voice.name || key
     if (engineId === 'qwen-1.7b' || engineId === 'qwen-0.6b') {
@@ -261,7 +281,7 @@ export class VoiceLibrary {
   /** The recording that takes of a voice are compared with. */
   refWav(id: string | null | undefined, set?: number | null) {
     const voice = this.get(id)
-    if (!voice || !id) return null
+    if (!voice || !id || voice.newer) return null
     const { kind, key } = parts(id)
     if (kind === 'starter') return this.starterFiles(key, set).wav
     if (kind === 'my') return join(this.myDir, String(voice.file))
@@ -315,6 +335,7 @@ export class VoiceLibrary {
   remove(id: string) {
     const voice = this.saved(id)
     if (!voice) return
+    if (voice.newer) throw savedLater()
     for (const name of [`${voice.key}.json`, voice.file]) rmSync(join(this.myDir, name), { force: true })
   }
 }

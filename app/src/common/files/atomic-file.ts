@@ -2,15 +2,28 @@ import { createHash } from 'node:crypto'
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { open, rename, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { replaceOwn } from './form-version.ts'
+
+export interface WriteOptions {
+  mode?: number
+  /** The latest version that this suite knows of a JSON file's form; 1 when left out. See `form-version.ts`. */
+  known?: number
+}
 
 /**
- * Writes a file whole or not at all: a crash, a power cut or a full disk leaves the old one as it was.
+ * Writes a file whole or not at all: a crash, a power cut or a full disk leaves the old one as it was. Throws for a JSON
+ * file that a newer suite has saved.
  * Synchronous on purpose: the temporary file is named after the process, so two writes must never overlap.
  */
-export function writeFileAtomic(file: string, data: string | Uint8Array, options: { mode?: number } = {}) {
+export function writeFileAtomic(file: string, data: string | Uint8Array, { mode, known }: WriteOptions = {}) {
+  if (file.endsWith('.json')) replaceOwn(file, () => replace(file, data, mode), known)
+  else replace(file, data, mode)
+}
+
+function replace(file: string, data: string | Uint8Array, mode?: number) {
   const part = `${file}.tmp-${process.pid}`
   try {
-    const handle = openSync(part, 'w', options.mode)
+    const handle = openSync(part, 'w', mode)
     try {
       writeFileSync(handle, data)
       // Without it some file systems keep the rename and lose the content.

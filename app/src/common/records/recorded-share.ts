@@ -1,5 +1,8 @@
 // How much of an audiobook is recorded, as its own page, Home and the Library say it.
 
+/** In the place of that. */
+export const SAVED_BY_NEWER = 'Saved by a newer version'
+
 /** A whole percentage; 0 of nothing, and 100 only of all. */
 export function percent(done: number | null | undefined, of: number | null | undefined) {
   if (!of) return 0

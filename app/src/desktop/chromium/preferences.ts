@@ -1,13 +1,14 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeFileAtomic } from '../../common/files/atomic-file.ts'
+import { ANY } from '../../common/files/form-version.ts'
 import { readJson } from '../../common/files/json-file.ts'
 import { isRecord, recordOf } from '../../common/values.ts'
 
 /** Sets what Chromium has no flag for, by dotted names, in a profile that is not in use. */
 export function setPreferences(profile: string, values: Record<string, unknown>) {
   const file = join(profile, 'Default', 'Preferences')
-  const settings = recordOf(readJson(file))
+  const settings = recordOf(readJson(file, null, ANY))
   const before = JSON.stringify(settings)
   for (const [name, value] of Object.entries(values)) {
     const steps = name.split('.')

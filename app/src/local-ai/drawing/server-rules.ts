@@ -3,6 +3,7 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import type RewritePattern from 'regexpu-core'
 import { writeFileAtomic } from '../../common/files/atomic-file.ts'
+import { ANY } from '../../common/files/form-version.ts'
 import { readJson } from '../../common/files/json-file.ts'
 import { textUpTo } from '../../common/text-up-to.ts'
 import { isRecord } from '../../common/values.ts'
@@ -64,7 +65,7 @@ export function setCacheDir(dir: string | null | undefined) {
   loaded = null
 }
 
-const cached = () => (cacheDir ? readJson(join(cacheDir, FILE)) : null)
+const cached = () => (cacheDir ? readJson(join(cacheDir, FILE), null, ANY) : null)
 
 /** The patterns in force: those this copy came with, and the site's newer ones. */
 export function load(): SafetyPatterns {
@@ -114,7 +115,7 @@ export async function refresh(fetchFn: HttpFetch | null | undefined, force = fal
     const { sexual, minor } = compileRules(JSON.parse(text))
     if (!sexual.length && !minor.length) return false
     mkdirSync(dir, { recursive: true })
-    writeFileAtomic(file, text)
+    writeFileAtomic(file, text, { known: ANY })
     loaded = null
     return true
   } catch {

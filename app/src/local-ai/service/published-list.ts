@@ -3,6 +3,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeFileAtomic } from '../../common/files/atomic-file.ts'
+import { ANY } from '../../common/files/form-version.ts'
 import { parseJson } from '../../common/files/json.ts'
 import { textUpTo } from '../../common/text-up-to.ts'
 import { CATALOG_PUBLIC_KEY, CATALOG_URL, filesFor, validateCatalog, verifyCatalog } from '../catalog/catalog.ts'
@@ -69,7 +70,7 @@ export async function fetchList(ai: State, force: boolean) {
   }
   // A pair that a crash tore apart was not in force, even when its list is this one.
   const same = textIn(listFile(ai)) === text && verifyCatalog(text, textIn(signatureFile(ai)), sourceOf(ai).publicKey)
-  writeFileAtomic(listFile(ai), text)
+  writeFileAtomic(listFile(ai), text, { known: ANY })
   writeFileAtomic(signatureFile(ai), `${signature}\n`)
   return !same
 }

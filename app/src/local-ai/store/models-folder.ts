@@ -12,6 +12,7 @@ import {
 import { mkdir, open, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { messageOf } from '../../common/errors.ts'
+import { ANY } from '../../common/files/form-version.ts'
 import { readJson } from '../../common/files/json-file.ts'
 import { isRecord } from '../../common/values.ts'
 import type { UnknownRecord } from '../records.ts'
@@ -234,7 +235,7 @@ export function sibling(appData: string, folders: readonly string[], label: stri
   if (!appData) return null
   for (const name of folders) {
     const home = join(appData, name, 'local-models')
-    const state = readJson(join(home, 'state.json'))
+    const state = readJson(join(home, 'state.json'), null, ANY)
     if (!isRecord(state)) continue
     const chosen = savedPath(state.modelsDir)
     return {

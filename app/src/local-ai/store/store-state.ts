@@ -1,5 +1,6 @@
 import { closeSync, fsyncSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { resolve } from 'node:path'
+import { replaceOwn } from '../../common/files/form-version.ts'
 import { parseJson } from '../../common/files/json.ts'
 import { isRecord, recordOf, stringOf } from '../../common/values.ts'
 import { plainRecord, type UnknownRecord } from '../records.ts'
@@ -128,12 +129,14 @@ export function readState(file: string): UnknownRecord | 'missing' | 'broken' {
 export function writeState(file: string, state: StoreState) {
   // One fixed name: what a crash leaves behind is written over by the next save.
   const part = `${file}.tmp`
-  const handle = openSync(part, 'w')
-  try {
-    writeFileSync(handle, JSON.stringify(state, null, 1))
-    fsyncSync(handle)
-  } finally {
-    closeSync(handle)
-  }
-  renameSync(part, file)
+  replaceOwn(file, () => {
+    const handle = openSync(part, 'w')
+    try {
+      writeFileSync(handle, JSON.stringify(state, null, 1))
+      fsyncSync(handle)
+    } finally {
+      closeSync(handle)
+    }
+    renameSync(part, file)
+  })
 }

@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, renameSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
+import { isNewer } from '../../common/files/form-version.ts'
 import { isRecord } from '../../common/values.ts'
 import { filesFor, visionFor } from '../catalog/catalog.ts'
 import type { Catalog, Downloadable, FileRecord, ModelEntry, ModelKind } from '../types.ts'
@@ -55,6 +56,8 @@ export class Store {
   private readonly now: () => number
   /** The state file is there and can't be read; it must not be written over. */
   private broken = false
+  /** A newer suite has saved the state file, and may know of models that are not read here. */
+  private newer = false
   /** Models were forgotten with an unreadable state file and not looked for yet. */
   private forgotten = false
 
@@ -71,6 +74,7 @@ export class Store {
   load() {
     const saved = readState(this.file)
     this.broken = saved === 'broken'
+    this.newer = isNewer(saved)
     this.forgotten = this.broken || names(this.home).some(name => UNREAD.test(name))
     this.state = stateFrom(isRecord(saved) ? saved : {}, this.home, this.storeBuild)
     return this.state
@@ -340,6 +344,7 @@ export class Store {
 
   /** Deletes downloaded files that no model uses any more; gives the bytes freed. The caller's next save keeps it. */
   sweep(catalog: Catalog) {
+    if (this.newer) return 0
     const keep = new Set([...this.siblingPaths(catalog), ...this.installedPaths(catalog), ...this.busyPaths])
     const shared = this.sharedRoot && resolve(this.sharedRoot)
     let freed = 0

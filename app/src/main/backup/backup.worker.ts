@@ -8,6 +8,15 @@ import type { Source, Survey } from './types.ts'
 import { keepBook, updateCopy } from './update-copy.ts'
 import { isFolder, walk } from './walk.ts'
 
+/** What a newer suite keeps can't be counted: the next run says so. */
+function manifestIn(root: string) {
+  try {
+    return readManifest(tree(root))
+  } catch {
+    return null
+  }
+}
+
 /** `root` is '' when no folder is chosen. */
 function survey({ root, sources }: { root: string; sources: Source[] }): Survey {
   const what: Survey['what'] = {}
@@ -16,7 +25,7 @@ function survey({ root, sources }: { root: string; sources: Source[] }): Survey 
     const files = walk(folder)
     what[kind] = { files: files.length, bytes: bytesIn(files) }
   }
-  const manifest = root && readManifest(tree(root))
+  const manifest = root && manifestIn(root)
   if (!manifest) return { what, inCopy: null }
   return { what, inCopy: { at: manifest.at, files: manifest.entries.size, bytes: bytesIn(manifest.entries.values()) } }
 }

@@ -2,7 +2,7 @@
 
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
-import { ledgerIn, neverHad } from '../sales/other-ledger.ts'
+import { knownIn, ledgerIn, neverHad } from '../sales/other-ledger.ts'
 import { fromFile, type Tree } from './tree.ts'
 import { isFolder } from './walk.ts'
 
@@ -16,12 +16,21 @@ export function ledgersIn(copy: Tree) {
   return [...kept, LEDGER].filter(key => copy.file(key)).map(copy.at)
 }
 
-export const lacksSales = (own: string, ledgers: string[]) => neverHad(ledgerIn(own), ledgers.map(ledgerIn)).length > 0
+/** What a newer suite has saved lacks nothing, and is not added to another one. */
+export function lacksSales(own: string, ledgers: string[]) {
+  const ledger = ledgerIn(own)
+  return !!ledger && neverHad(ledger, knownIn(ledgers)).length > 0
+}
 
-/** Before `own` takes its place: the copy's ledger stays, under another name, when it holds sales that `own` never had. */
+/**
+ * Before `own` takes its place: the copy's ledger stays, under another name, when it holds sales that `own` never had, or
+ * nobody here can tell.
+ */
 export function keepLedger(copy: Tree, own: string) {
   const file = copy.at(LEDGER)
-  if (!copy.file(LEDGER) || !lacksSales(own, [file])) return
+  if (!copy.file(LEDGER)) return
+  const [mine, theirs] = [own, file].map(ledgerIn)
+  if (mine && theirs && !neverHad(mine, [theirs]).length) return
   // Named by what it holds: two computers that take turns at one folder would else add one with every run.
   const mark = createHash('sha1').update(readFileSync(file)).digest('hex').slice(0, 12)
   copy.add(`sales/ledger.kept-${mark}.json`, fromFile(file))

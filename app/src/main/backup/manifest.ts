@@ -1,6 +1,6 @@
 // `backup.json`: every file that was ever copied, as it was on this computer then.
 
-import { readJson } from '../../common/files/json-file.ts'
+import { openJson } from '../../common/files/json-file.ts'
 import { isRecord, recordOf } from '../../common/values.ts'
 import { PRODUCT } from '../core/config.ts'
 import { MANIFEST } from './names.ts'
@@ -19,9 +19,9 @@ export function bytesIn(files: Iterable<Stamp>) {
   return bytes
 }
 
-/** Null when it is missing or can't be read. */
+/** Null when it is missing or can't be read. Throws the sentence about a copy that a newer suite keeps. */
 export function readManifest(copy: Tree) {
-  const { at, files } = recordOf(copy.file(MANIFEST) && readJson(copy.at(MANIFEST)))
+  const { at, files } = recordOf(copy.file(MANIFEST) && openJson(copy.at(MANIFEST), 'The backup in that folder was'))
   if (!isRecord(files)) return null
   const entries: Entries = new Map()
   for (const [key, entry] of Object.entries(files)) {

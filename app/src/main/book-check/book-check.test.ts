@@ -24,17 +24,20 @@ const filler = (words: number, stem = 'w') =>
 const STOCK = 'One sharp event overturns the lead.\nStakes tighten through choices with no clean win.'
 
 describe('the store', () => {
-  test('a book never checked, a foreign file and a broken one are no check; the broken one is set aside', async () => {
+  test('a book never checked and a broken file are no check, which is set aside; one of a newer suite is left', async () => {
     const { ask, ok, ctx } = start()
     const file = (name: string) => join(ctx.USER_DATA, 'book-check', name)
     mkdirSync(file(''))
-    writeFileSync(file('2.json'), '{"v":2,"ranAt":5}')
+    const newer = '{"v":2,"ranAt":5}'
+    writeFileSync(file('2.json'), newer)
     writeFileSync(file('3.json'), '{"v":1,"ranAt":')
     writeFileSync(file('4.json'), '{"v":1,"findings":[null,{"id":1}],"notes":{"7":3},"chapters":5,"beats":[0]}')
-    for (const id of ['1', '2', '3', '4'])
+    for (const id of ['1', '3', '4'])
       expect(await ok('bookcheck.state', id)).toMatchObject({ ranAt: 0, chapters: [], findings: [], running: null })
     await ok('bookcheck.goal', '3', 10)
     expect(readFileSync(file('3.json.bad'), 'utf8')).toBe('{"v":1,"ranAt":')
+    expect(await ask('bookcheck.goal', '2', 10)).toMatchObject({ ok: false, code: 'newer' })
+    expect(readFileSync(file('2.json'), 'utf8')).toBe(newer)
     for (const id of ['12a', '1234567890123', '../1', ['1'], null])
       expect(await ask('bookcheck.state', id)).toEqual({ ok: false, error: 'That book isn’t here.' })
   })

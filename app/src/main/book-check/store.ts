@@ -2,6 +2,7 @@
 
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
+import { isNewer, savedByNewer } from '../../common/files/form-version.ts'
 import { jsonFile } from '../../common/files/json-file.ts'
 import { thread } from '../../common/thread.ts'
 import { sleep } from '../../common/time.ts'
@@ -54,7 +55,8 @@ function chapterOf(stored: unknown): CheckedChapter {
 }
 
 function checkOf(file: Record<string, unknown> | null): Check {
-  const stored = file?.v === 1 ? file : {}
+  if (isNewer(file)) throw savedByNewer('This check was')
+  const stored = file ?? {}
   return {
     v: 1,
     ranAt: numberOf(stored.ranAt),

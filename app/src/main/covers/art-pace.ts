@@ -1,7 +1,8 @@
 // How long a cover's picture takes on this computer, for each art model.
 
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { writeFileAtomic } from '../../common/files/atomic-file.ts'
 import { readJson } from '../../common/files/json-file.ts'
 import { recordOf } from '../../common/values.ts'
 import { ifPossible } from './store.ts'
@@ -29,7 +30,7 @@ export function artPace(root: string) {
       const all = paces().set(model, { s: Math.round((s * n + seconds) / (n + 1)), n: n + 1 })
       ifPossible(() => {
         mkdirSync(root, { recursive: true })
-        writeFileSync(file, JSON.stringify(Object.fromEntries(all)))
+        writeFileAtomic(file, JSON.stringify(Object.fromEntries(all)))
       })
     },
   }

@@ -16,6 +16,7 @@ import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { PersonError } from '../../common/errors.ts'
 import { writeFileAtomic } from '../../common/files/atomic-file.ts'
+import { ANY, isNewer, savedByNewer } from '../../common/files/form-version.ts'
 import { readJson } from '../../common/files/json-file.ts'
 import { isRecord, recordOf, stringOf } from '../../common/values.ts'
 import { cleanDoc, isArtName, isCoverId, MOST_KEPT } from './clean.ts'
@@ -95,19 +96,21 @@ export function coverStore(root: string, changed: () => void) {
 
   const fileOf = (id: string, name: string) => join(dirOf(id), name)
 
+  /** Also what a newer suite has saved, for the lists. */
   function stored(id: string) {
-    const value = isCoverId(id) && readJson(fileOf(id, PROJECT))
+    const value = isCoverId(id) && readJson(fileOf(id, PROJECT), null, ANY)
     return isRecord(value) ? value : null
   }
 
   function read(id: string) {
     const value = stored(id)
-    return value && cleanDoc(value, id)
+    return value && !isNewer(value) ? cleanDoc(value, id) : null
   }
 
   /** Throws the person's sentence when there is none. */
   function existing(id: unknown) {
     const doc = read(stringOf(id))
+    if (!doc && isNewer(stored(stringOf(id)))) throw savedByNewer('This cover was')
     if (!doc) throw isCoverId(id) && existsSync(fileOf(id, PROJECT)) ? damaged() : gone()
     return doc
   }

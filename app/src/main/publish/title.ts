@@ -11,7 +11,7 @@ export const GONE = 'That title is no longer here.'
 /** The record that a request names, as it is now. */
 export function titleOf({ records }: Context, id: unknown) {
   const record = records.read(records.okId(id))
-  if (!record) throw new PersonError(GONE)
+  if (!record) throw new PersonError(records.whyNot(records.okId(id)))
   return record
 }
 

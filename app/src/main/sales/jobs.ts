@@ -6,7 +6,7 @@ import { type BroughtIn, bringIn } from './bring-in.ts'
 import { addByHand, writtenSales } from './by-hand.ts'
 import { keptTally } from './kept-tally.ts'
 import { isTitleId, type Ledger, type Line, type Log, ledgerFile } from './ledger.ts'
-import { joined, ledgerIn } from './other-ledger.ts'
+import { joined, knownIn } from './other-ledger.ts'
 import { parse } from './reports/index.ts'
 import { HAND } from './reports/stores.ts'
 import { savedList } from './saved-list.ts'
@@ -109,7 +109,7 @@ export function ledgerJobs(path: string, log: Log) {
     /** Adds the lines of other ledgers that this one never had; gives how many. */
     takeIn(files: readonly string[], titles: readonly Title[]) {
       const ledger = file.load()
-      const whole = joined(ledger, files.map(ledgerIn))
+      const whole = joined(ledger, knownIn(files))
       if (!whole) return 0
       save(whole, titles)
       return whole.rows.length - ledger.rows.length

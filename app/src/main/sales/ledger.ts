@@ -1,9 +1,10 @@
 // The ledger's file: every sales line in one JSON object, read whole and written whole.
 
-import { mkdirSync, readFileSync, renameSync, statSync } from 'node:fs'
+import { mkdirSync, renameSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { messageOf, PersonError } from '../../common/errors.ts'
 import { writeFileAtomic } from '../../common/files/atomic-file.ts'
+import { isNewer, parseFile, savedByNewer } from '../../common/files/form-version.ts'
 import { FORMATS, type SalesRow } from '../../common/records/sales-row.ts'
 import { isRecord } from '../../common/values.ts'
 
@@ -174,21 +175,19 @@ export function ledgerFile(file: string, log: Log) {
    * text that is no JSON is set aside.
    */
   function read() {
-    let text: string
+    let stored: unknown
     try {
-      text = readFileSync(file, 'utf8')
+      stored = parseFile(file)
     } catch (cause) {
       if (isMissing(cause)) return clean(null)
-      log(`the ledger could not be read: ${messageOf(cause)}`)
-      throw new PersonError(NOT_READ, { cause, retry: true })
-    }
-    try {
-      return clean(JSON.parse(text.replace(/^\uFEFF/, '')))
-    } catch (error) {
-      log(`the ledger could not be read and was set aside: ${messageOf(error)}`)
+      const isBroken = cause instanceof SyntaxError
+      log(`the ledger could not be read${isBroken ? ' and was set aside' : ''}: ${messageOf(cause)}`)
+      if (!isBroken) throw new PersonError(NOT_READ, { cause, retry: true })
       setAside()
       return clean(null)
     }
+    if (isNewer(stored)) throw savedByNewer('Your sales were', 'open them')
+    return clean(stored)
   }
 
   function stamp() {

@@ -1,20 +1,26 @@
 // A ledger from elsewhere, such as a backup's: which of its lines this one never had, and their taking in.
 
-import { readFileSync } from 'node:fs'
 import { PersonError } from '../../common/errors.ts'
-import { parseJson } from '../../common/files/json.ts'
+import { isNewer, parseFile } from '../../common/files/form-version.ts'
 import { keySet } from './bring-in.ts'
 import { clean, FULL, isMissing, type Ledger, type Line, MAX_ROWS } from './ledger.ts'
 
-/** Changes nothing. Empty when the file is missing or no JSON; throws when it can't be read. */
+/**
+ * Changes nothing. Empty when the file is missing or no JSON, and null when a newer suite has saved it; throws when it
+ * can't be read.
+ */
 export function ledgerIn(file: string) {
   try {
-    return clean(parseJson(readFileSync(file, 'utf8').replace(/^\uFEFF/, '')))
+    const stored = parseFile(file)
+    return isNewer(stored) ? null : clean(stored)
   } catch (error) {
-    if (isMissing(error)) return clean(null)
+    if (isMissing(error) || error instanceof SyntaxError) return clean(null)
     throw error
   }
 }
+
+/** Without those that a newer suite has saved. */
+export const knownIn = (files: readonly string[]) => files.flatMap(file => ledgerIn(file) ?? [])
 
 const takenOutOf = (ledgers: readonly Ledger[]) => new Set(ledgers.flatMap(({ takenOut }) => [...takenOut]))
 

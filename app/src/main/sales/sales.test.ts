@@ -621,7 +621,7 @@ describe('the ledger’s file', () => {
     ]
     writeFileSync(
       file,
-      JSON.stringify({ v: 9, rows, imports: [null, {}], ties: { 't:the lamp': 'rlamp01', x: 'y', 't:b': 5 } }),
+      JSON.stringify({ rows, imports: [null, {}], ties: { 't:the lamp': 'rlamp01', x: 'y', 't:b': 5 } }),
     )
     utimesSync(file, 1, 1)
     expect(ctx.sales.state()).toMatchObject({ rows: 2, totals: { units: 1, royalty: { '': 2 } } })

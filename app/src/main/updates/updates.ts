@@ -1,8 +1,9 @@
 // Chooses, once at start, how this copy is kept up to date, and answers the menu and the shell about it.
 
-import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { messageOf } from '../../common/errors.ts'
+import { writeFileAtomic } from '../../common/files/atomic-file.ts'
+import { readJson } from '../../common/files/json-file.ts'
 import type { MenuItem } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import type { UpdateOptions, Updater, UpdateState } from './update-dialogs.ts'
@@ -83,8 +84,8 @@ export function updates(ctx: Context) {
       ...shared,
       fetchText: address => readText(ctx, address),
       openPage: address => void ctx.openExternal(address),
-      readState: () => attempt(() => JSON.parse(readFileSync(stateFile, 'utf8')), null),
-      writeState: change => attempt(() => writeFileSync(stateFile, JSON.stringify(change)), undefined),
+      readState: () => readJson(stateFile),
+      writeState: change => attempt(() => writeFileAtomic(stateFile, JSON.stringify(change)), undefined),
     })
 
   function make(): Updater | null {

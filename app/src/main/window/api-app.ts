@@ -4,6 +4,7 @@ import type { AccountProfile, Workspace } from '../../common/records/route.ts'
 import { isRecord, recordOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import type { Settings } from '../core/prefs.ts'
+import { settingsNote } from '../core/settings-file.ts'
 import { openLogs } from './menu.ts'
 import type { MainWindow } from './window.ts'
 
@@ -62,6 +63,8 @@ declare module '../context.ts' {
       betweenPeople: boolean
       packaged: boolean
       accountsHost: string
+      /** To be told once; '' for nothing. */
+      settingsNote: string
     }
     'app.prefs': (patch: PrefsChange) => PublicPrefs
     'app.appearance': (look: 'light' | 'dark' | 'system') => string
@@ -110,6 +113,7 @@ export function apiApp(ctx: Context, window: MainWindow) {
     packaged: app.isPackaged,
     // A copy of the service on this computer has only digits for a name, and they tell an author nothing.
     accountsHost: new URL(ctx.config.ACCOUNTS).host.replace(/^[\d.:]+$/, ''),
+    settingsNote: settingsNote(),
   })
 
   api['app.prefs'] = patch => {

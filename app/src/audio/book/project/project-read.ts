@@ -1,6 +1,7 @@
-import { join } from 'node:path'
-import { readJson } from '../../../common/files/json-file.ts'
-import { isRecord } from '../../../common/values.ts'
+import { basename, join } from 'node:path'
+import { ANY, isNewer } from '../../../common/files/form-version.ts'
+import { openJson, readJson } from '../../../common/files/json-file.ts'
+import { isRecord, stringOf } from '../../../common/values.ts'
 import { type Chapter, DEFAULT_SETTINGS, type ProjectRecord, type Settings } from './records.ts'
 
 /** Settings with the defaults for what they lack. */
@@ -14,10 +15,13 @@ export function completed(stored: Partial<Settings> | undefined): Settings {
   }
 }
 
-export function readProject(dir: string) {
-  const record = readJson(join(dir, 'project.json'), null)
-  return isRecord(record) ? (record as Partial<ProjectRecord>) : null
-}
+const recordFile = (dir: string) => join(dir, 'project.json')
+const asProject = (stored: unknown) => (isRecord(stored) ? (stored as Partial<ProjectRecord>) : null)
+
+export const readProject = (dir: string) => asProject(readJson(recordFile(dir)))
+
+/** The same for whoever opens the book: throws the sentence about one that a newer suite has saved. */
+export const openProject = (dir: string) => asProject(openJson(recordFile(dir), 'This audiobook was'))
 
 /** A stored record as the project works with it; null when it is none. */
 export function wholeRecord(stored: Partial<ProjectRecord> | null): ProjectRecord | null {
@@ -43,7 +47,7 @@ export const isChapter = (value: unknown): value is Chapter =>
   value.lines.every(isLine)
 
 export function readChapter(file: string, id: string) {
-  const chapter = readJson(file, null)
+  const chapter = openJson(file, 'This chapter was')
   return isChapter(chapter) ? Object.assign(chapter, { id }) : null
 }
 
@@ -66,3 +70,13 @@ export const rowOf = (book: Partial<ProjectRecord>) => ({
   libraryPid: book.library?.pid || book.id || '',
   savedAt: book.library?.savedAt ?? 0,
 })
+
+/** Of a book that a newer suite has saved, the row only has what names it, and says so. */
+export function listedIn(dir: string): (ReturnType<typeof rowOf> & { newer?: true }) | null {
+  const stored = readJson(recordFile(dir), null, ANY)
+  const book = asProject(stored)
+  if (!book || !isNewer(stored)) return book && rowOf(book)
+  const { title, author, updated, source, cover } = book
+  const named = { title: stringOf(title) || 'Untitled', author: stringOf(author), cover: stringOf(cover) || null }
+  return { ...rowOf({ ...named, id: basename(dir), updated: Number(updated) || 0, source }), newer: true }
+}

@@ -11,7 +11,7 @@ import { giveTakesBack, keepGone, lineStock, swapInFitting } from './gone-lines.
 import { castMember, chooseFitting, chosenTake, isSpare, lineSpec, saidOf, statusOf, voiceFor } from './line-sound.ts'
 import { chooseHeard } from './lost-sound.ts'
 import { isFileName, isId, newId, writeJson } from './project-files.ts'
-import { completed, readChapter, readProject, rowOf, wholeRecord } from './project-read.ts'
+import { completed, listedIn, openProject, readChapter, readProject, wholeRecord } from './project-read.ts'
 import { carryQuotes, matchTexts, moveScenes } from './quote-keys.ts'
 import type { Chapter, Line, ProjectRecord, Snapshot, Take } from './records.ts'
 import {
@@ -90,7 +90,7 @@ export class Project {
   }
 
   static open(dir: string) {
-    const data = wholeRecord(readProject(dir))
+    const data = wholeRecord(openProject(dir))
     if (!data) throw new PersonError('This audiobook project could not be read.')
     const project = new Project(dir, data)
     project.restoreRecord()
@@ -103,12 +103,7 @@ export class Project {
     try {
       names = readdirSync(root)
     } catch {}
-    return names
-      .flatMap(name => {
-        const book = readProject(join(root, name))
-        return book ? rowOf(book) : []
-      })
-      .sort((a, b) => b.updated - a.updated)
+    return names.flatMap(name => listedIn(join(root, name)) ?? []).sort((a, b) => b.updated - a.updated)
   }
 
   save() {

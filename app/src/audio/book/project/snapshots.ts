@@ -1,4 +1,4 @@
-import { readJson } from '../../../common/files/json-file.ts'
+import { openJson } from '../../../common/files/json-file.ts'
 import { isRecord } from '../../../common/values.ts'
 import { keepGone } from './gone-lines.ts'
 import { chooseFitting } from './line-sound.ts'
@@ -11,7 +11,7 @@ const areChapters = (value: unknown): value is Record<string, Chapter> =>
 
 /** A kept state with every chapter that its book lists; null when the file is gone or broken. */
 export function readSnapshot(file: string) {
-  const saved = readJson(file, null)
+  const saved = openJson(file, 'This snapshot was')
   if (!isRecord(saved) || !isRecord(saved.project) || !areChapters(saved.chapters)) return null
   const project = wholeRecord(saved.project as Partial<ProjectRecord>)
   const { chapters } = saved

@@ -39,7 +39,7 @@ export function sharedVoices(site: LibrarySite, voices: Pick<VoiceLibrary, 'get'
     async saveVoicesOf(book: ProjectRecord, signal: AbortSignal) {
       for (const key of ownVoiceKeys(book)) {
         const voice = !sent.has(key) && voices.get(`my:${key}`)
-        if (!voice) continue
+        if (!voice || voice.newer) continue
         const wav = await readFile(join(voices.myDir, String(voice.file)), 'base64')
         await site.call('voice_save', { key, card: cardOf(voice), wav }, signal)
         sent.add(key)

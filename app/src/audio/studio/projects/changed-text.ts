@@ -30,9 +30,12 @@ export const notedOf = (book: Book, cid: string) => stringOf(recordOf(sourceOf(b
 export const noteText = (book: Book, cid: string, written: string) =>
   noteInSource(book, { texts: { ...recordOf(sourceOf(book).texts), [cid]: sha(written) } })
 
-/** Whether a chapter reads as it did when it was last taken. The maker's older audio app noted the text as cleaned. */
+/**
+ * Whether a chapter reads as it did when it was last taken, or else when it came in. The maker's older audio app noted the
+ * text as cleaned.
+ */
 export function isAsNoted(book: Book, cid: string, { written, text }: ReadChapter) {
-  const noted = notedOf(book, cid)
+  const noted = notedOf(book, cid) || stringOf(recordOf(sourceOf(book).cameAs)[cid])
   return noted !== '' && (noted === sha(written) || noted === sha(text))
 }
 

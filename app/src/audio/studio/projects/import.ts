@@ -9,6 +9,7 @@ import { inTime } from '../../../common/time.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { noticeChapter } from '../../book/cleanup/index.ts'
 import { type ImportResult, importFile } from '../../book/import/index.ts'
+import { sha } from '../../book/project/project-files.ts'
 import { speakIn } from '../../voice/multilingual.ts'
 import { apart } from '../apart.ts'
 import { checked, chosenFile, finite, textUpTo } from '../checks.ts'
@@ -25,6 +26,7 @@ import { cleanedAnew, DRAFT_GONE, keepDraft, rulesIn, shownChapters, withDraft }
 import { MOST_CHAPTERS, readInWindow, readPages, textBook, writtenBookId } from './reading.ts'
 import { startFrom } from './series.ts'
 import { makeBook, openBook } from './shelf.ts'
+import { noteInSource } from './source.ts'
 import { summary } from './views.ts'
 import { sketchOf } from './written-chapters.ts'
 
@@ -178,8 +180,13 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
         data.bookTone = { weight: String(draft.tone.weight), words: listOf(draft.tone.words).slice(0, 5).map(String) }
       data.moodGauged = mood
       const isWritten = draft.source.kind === 'xandrel-text'
-      for await (const { title, text, was = text } of inSlices(chapters))
-        book.addChapter(title, text, undefined, isWritten ? { taken: was } : {})
+      const cameAs: Record<string, string> = {}
+      for await (const { title, text, at, was = text, written = draft.raw[at].text } of inSlices(chapters)) {
+        const { id } = book.addChapter(title, text, undefined, isWritten ? { taken: was } : {})
+        if (was !== null) cameAs[id] = sha(written)
+      }
+      // Better clean-up rules would else pass for changes in Write.
+      if (isWritten) noteInSource(book, { cameAs })
     })
     studio.drafts.delete(draft.id)
     studio.prefs.set({ lastProject: made.id })

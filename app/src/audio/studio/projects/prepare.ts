@@ -170,7 +170,7 @@ function chapterEdit(draft: Draft, shown: Shown, edit: Edit): RawChapter[] {
     case 'remove':
       return raw.toSpliced(at, 1)
     case 'text':
-      return changed({ text: newText(edit.text), edited: true, was })
+      return changed({ text: newText(edit.text), edited: true, was, written: raw[at].written ?? raw[at].text })
     case 'merge': {
       const next = shown.at(i + 1)
       if (!next) throw new PersonError('There is no next chapter to join.')

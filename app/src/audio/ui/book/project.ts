@@ -143,7 +143,8 @@ const openings = takeTurns()
 async function render(page: HTMLElement, id: string, tab: ProjectTab = 'chapters') {
   const current = openings.take()
   A.state.projectTab = tab
-  const book = await A.call('project.get', id).catch(() => null)
+  const isNewer = A.state.recent.some(each => each.id === id && each.newer)
+  const book = await A.call('project.get', id).catch(error => (isNewer ? A.showFailure(error) : null))
   if (!current() || !page.isConnected) return
   if (!book) {
     A.call('app.prefs', { lastProject: '' }).catch(() => {})

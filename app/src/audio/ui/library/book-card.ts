@@ -1,7 +1,7 @@
 // An audiobook on the shelf, and what can be done with it.
 
 import { hasSquareLetters } from '../../../common/language/every-script.ts'
-import { recordedShare } from '../../../common/records/recorded-share.ts'
+import { recordedShare, SAVED_BY_NEWER } from '../../../common/records/recorded-share.ts'
 import { plural } from '../../../common/text.ts'
 import { h, icon, iconBtn } from '../../../shell/kit/elements.ts'
 import { wear } from '../../../shell/kit/pictures.ts'
@@ -83,7 +83,11 @@ export function bookCard(book: ListedBook) {
     author && h('div.card-sub', author),
     h(
       'div.card-facts',
-      book.unfinished ? 'Still being made' : dotted(plural(book.chapters, 'chapter'), A.ago(book.updated)),
+      book.newer
+        ? SAVED_BY_NEWER
+        : book.unfinished
+          ? 'Still being made'
+          : dotted(plural(book.chapters, 'chapter'), A.ago(book.updated)),
     ),
     share &&
       h(

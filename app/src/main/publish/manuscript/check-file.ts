@@ -5,6 +5,7 @@
 import { existsSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
+import { isNewer, savedByNewer } from '../../../common/files/form-version.ts'
 import { asNumber } from '../../../common/given.ts'
 import type { Finding } from '../../../common/records/finding.ts'
 import type { KnownChapter } from '../../../common/records/same-chapters.ts'
@@ -132,6 +133,7 @@ export function checkFiles(ctx: Context) {
       const stored = readStored(file)
       if (stored === 'broken') broken.add(file)
       else broken.delete(file)
+      if (isNewer(stored)) throw savedByNewer('This check was')
       return typeof stored === 'string' ? blank() : stateOf(stored)
     },
 

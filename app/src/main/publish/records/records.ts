@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import type { BookRecord } from '../../../common/records/book-record.ts'
 import { type Refusal, refusal } from '../../../common/result.ts'
 import type { Context } from '../../context.ts'
-import { GONE, publishGuard, tell } from '../title.ts'
+import { publishGuard, tell } from '../title.ts'
 import { clean, KEY, type KeptRecord, type Outline } from './clean.ts'
 import { companionsOfTitle, isCoverThere, isOnlyBegun, newAudiobooks } from './companions.ts'
 import { patched, type RecordPatch } from './patch.ts'
@@ -34,6 +34,8 @@ export interface Records {
   read(id: string): BookRecord | null
   /** Throws when the record can't be written. */
   save(id: string, patch: RecordPatch): RecordAnswer
+  /** Why `read` answers null, in the person's words. */
+  whyNot(id: string): string
   byKey(key: string): BookRecord | null
   forItem(key: string, seed?: Seed): Promise<Found | Refusal>
   /** Also holds the manuscript's check and the title's pictures. */
@@ -115,7 +117,7 @@ export function records(ctx: Context) {
 
   function save(id: unknown, patch: unknown): RecordAnswer {
     const old = shelf.read(okId(id))
-    return old ? { ok: true, rec: withSeen(ctx, change(old, patch)) } : refusal(GONE)
+    return old ? { ok: true, rec: withSeen(ctx, change(old, patch)) } : refusal(shelf.whyNot(okId(id)))
   }
 
   function read(id: string) {
@@ -185,7 +187,7 @@ export function records(ctx: Context) {
 
     'pub.get': guarded(async id => {
       const record = shelf.read(okId(id))
-      if (!record) return refusal(GONE)
+      if (!record) return refusal(shelf.whyNot(okId(id)))
       return { ok: true, rec: withSeen(ctx, adoptCover(await adoptAudiobook(record))) }
     }),
 
@@ -217,6 +219,7 @@ export function records(ctx: Context) {
   ctx.records = {
     all: shelf.all,
     read,
+    whyNot: shelf.whyNot,
     save,
     byKey,
     forItem: start,

@@ -3,10 +3,13 @@
 import { mkdirSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
+import { PersonError } from '../../../common/errors.ts'
 import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
+import { isNewer, savedByNewer } from '../../../common/files/form-version.ts'
 import type { BookRecord } from '../../../common/records/book-record.ts'
 import { recordOf } from '../../../common/values.ts'
 import { readStored } from '../stored.ts'
+import { GONE } from '../title.ts'
 import { clean, ID, type KeptRecord, type Outline, outline } from './clean.ts'
 import { matching } from './value-rules.ts'
 
@@ -21,6 +24,12 @@ export function shelfIn(ROOT: string) {
   function readOrThrow<Made>(id: string, make: (stored: unknown, id: string) => Made) {
     const stored = readStored(fileOf(id))
     return typeof stored === 'string' ? null : make(stored, id)
+  }
+
+  /** What a newer suite has saved is listed, and no more. */
+  function toOpen(stored: unknown, id: string) {
+    if (isNewer(stored)) throw savedByNewer('This title was')
+    return clean(stored, id)
   }
 
   /** The list of titles asks for them all twice, for itself and for the sales: an unchanged file is not read again. */
@@ -83,10 +92,19 @@ export function shelfIn(ROOT: string) {
     all: () => survey().titles,
     read(id: string) {
       try {
-        return ID.test(id) ? readOrThrow(id, clean) : null
+        return ID.test(id) ? readOrThrow(id, toOpen) : null
       } catch {
         return null
       }
+    },
+    /** Why `read` answers nothing, in the person's words. */
+    whyNot(id: string, otherwise = GONE) {
+      try {
+        if (ID.test(id)) readOrThrow(id, toOpen)
+      } catch (error) {
+        if (error instanceof PersonError) return error.message
+      }
+      return otherwise
     },
     write,
     add(record: KeptRecord) {

@@ -180,7 +180,7 @@ export async function forItem(ctx: Context, keeper: Keeper, asked: unknown, give
   }
   if ('title' in place) {
     const title = keeper.shelf.read(place.title.id)
-    if (!title) throw new PersonError(NOT_NOW, { retry: true })
+    if (!title) throw new PersonError(keeper.shelf.whyNot(place.title.id, NOT_NOW), { retry: true })
     const rec = place.takes ? keeper.change(title, { parts: place.takes }) : title
     return { ok: true, rec, created: false }
   }

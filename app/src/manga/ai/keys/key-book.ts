@@ -2,6 +2,7 @@
 // computer can't read now is carried along as it is, since another keychain may.
 
 import { existsSync, rmSync } from 'node:fs'
+import { isNewer } from '../../../common/files/form-version.ts'
 import { jsonFile } from '../../../common/files/json-file.ts'
 import { isRecord, recordOf } from '../../../common/values.ts'
 import type { StringCrypto } from '../../../desktop/types.ts'
@@ -26,6 +27,9 @@ export interface KeyBook {
   /** By owner tag. */
   accounts: Map<string, KeyRecord>
 }
+
+/** The version of the file's form. */
+const KEYS_V = 3
 
 /** What some Linux desktops fall back on: one password that everybody knows. */
 const FIXED_PASSWORD = 'basic_text'
@@ -54,7 +58,7 @@ function entriesOf({ keys, provider, enc, backend, savedAt }: Entry): [string, u
 }
 
 export function keyBook(path: string, keychain: Keychain) {
-  const file = jsonFile(path, { mode: 0o600 })
+  const file = jsonFile(path, { mode: 0o600, known: KEYS_V })
   /** Only while a keychain is usable: what was read without one says nothing of the keys. */
   let cache: KeyBook | null = null
 
@@ -98,8 +102,9 @@ export function keyBook(path: string, keychain: Keychain) {
   }
 
   function erase() {
-    // A file that can't be read may hold other people's keys: writing sets it aside.
-    if (!file.read() && existsSync(path)) file.write('{}')
+    // A file that can't be read, or not all of it, may hold other people's keys: writing sets it aside, or fails.
+    const stored = file.read()
+    if ((!stored || isNewer(stored, KEYS_V)) && existsSync(path)) file.write('{}')
     rmSync(path, { force: true })
   }
 
@@ -110,7 +115,7 @@ export function keyBook(path: string, keychain: Keychain) {
     const owners = [...book.accounts].filter(([, record]) => hasEntries(record))
     const accounts = Object.fromEntries(owners.map(([tag, record]) => [tag, storedForm(record)]))
     if (!owners.length && !hasEntries(book.legacy)) erase()
-    else file.write(JSON.stringify({ v: 3, ...storedForm(book.legacy), ...(owners.length > 0 && { accounts }) }))
+    else file.write(JSON.stringify({ v: KEYS_V, ...storedForm(book.legacy), ...(owners.length > 0 && { accounts }) }))
     if (isUsable()) cache = book
   }
 

@@ -25,8 +25,10 @@ const WHERE = [
   ['IngramSpark, Barnes & Noble Press, ACX, Findaway', 'Each has a sales or earnings report to download'],
 ]
 
+const askState = (asked: Narrowing) => QF.call('sales.state', asked).catch(() => null)
+
 async function stateOf(asked: Narrowing) {
-  const answer = await QF.call('sales.state', asked).catch(() => null)
+  const answer = await askState(asked)
   return answer?.ok ? answer : null
 }
 
@@ -58,6 +60,7 @@ function render(box: HTMLElement, desk: Desk) {
   const turns = takeTurns()
   let mine: SalesState | null = null
   let all: SalesState | null = null
+  let whyNone = ''
   let written: WrittenSale[] = []
   let allWritten = false
   let allReports = false
@@ -70,9 +73,10 @@ function render(box: HTMLElement, desk: Desk) {
 
   async function read() {
     const current = turns.take()
-    const answers = await Promise.all([stateOf({ recId: desk.rec.id }), stateOf({}), salesByHand()])
+    const [own, every, byHand] = await Promise.all([stateOf({ recId: desk.rec.id }), askState({}), salesByHand()])
     if (!current() || !box.isConnected) return
-    ;[mine, all, written] = answers
+    ;[mine, all, written] = [own, every?.ok ? every : null, byHand]
+    whyNone = every?.ok === false && every.code === 'newer' ? every.error : ''
     keepFacts(desk, mine)
     draw()
     desk.railAgain()
@@ -131,7 +135,7 @@ function render(box: HTMLElement, desk: Desk) {
   function groups() {
     if (!all) {
       const action = btn('sm', 'rotate-cw', 'Try again', read)
-      return note('warn', 'Your sales couldn’t be read.', { icon: 'circle-alert', action })
+      return note('warn', whyNone || 'Your sales couldn’t be read.', { icon: 'circle-alert', action })
     }
     return [
       mine?.rows ? [totalsGroup(mine, by, chartBy), whereGroup(mine, actions())] : noSalesGroup(all, actions()),
