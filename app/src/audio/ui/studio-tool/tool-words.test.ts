@@ -19,6 +19,8 @@ test.each([
   [['Prologue', 'Chapter One', 'Chapter Two']],
   [['अध्याय 1', 'अध्याय 2: घाट', 'उपसंहार']],
   [['第1章 渡し船', '第2章 塩']],
+  [['序章', '第一章 渡し船', '第二章 塩', '終章']],
+  [['الفصل الأول', 'الفصل الثاني: الملح']],
 ])('chapters are counted once: %j', (titles, said = titles) => expect(numbered(titles)).toEqual(said))
 
 test.each([

@@ -1,5 +1,6 @@
 // The Studio's words that depend on a sentence or on a chapter's figures.
 
+import { isNamedPart } from '../../../common/language/heading-words.ts'
 import { escapePattern, plural } from '../../../common/text.ts'
 import type { ChapterRow, ChapterView, LineStatus, LineView, Stats } from '../../studio/types.ts'
 import { lengthOf, recordedOf } from '../book/standing.ts'
@@ -12,12 +13,12 @@ export const STATUS_BADGES = {
   ok: ['Recorded', 'good'],
 } as const satisfies Record<LineStatus, unknown>
 
-/** "Chapter 2", "2. The Quay", "第2章". */
-const COUNTS = /^(?:chapter\b|(?:[\p{L}\p{M}]+\.?\s*)?\p{Nd})/iu
+/** "Chapter 2", "Part Two", "2. The Quay", "II. The Quay". */
+const COUNTS = /^(?:(?:chapter|part)\b|[ivxl]+\.|(?:[\p{L}\p{M}]+\.?\s*)?\p{Nd})/iu
 
 /** A book's titles with their places, unless most of them count by themselves. */
 export function numbered(titles: readonly string[]) {
-  if (titles.filter(title => COUNTS.test(title)).length * 2 > titles.length) return titles
+  if (titles.filter(title => COUNTS.test(title) || isNamedPart(title)).length * 2 > titles.length) return titles
   return titles.map((title, at) => (title.startsWith(`${at + 1}.`) ? title : `${at + 1}. ${title}`))
 }
 
