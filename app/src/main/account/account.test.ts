@@ -572,3 +572,23 @@ test('a browser sign-in that ends after it was called off leaves the newer sign-
     }
   }
 })
+
+// The last one here: settings that were a newer suite's count as that until the end.
+test('where a newer suite has saved the settings, its person can leave and return, and nobody else comes in', async () => {
+  await signIn(ADA)
+  for (const name of ['prefs.json', 'secrets.json']) {
+    const file = join(suite.ctx.USER_DATA, name)
+    writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), v: 9 }))
+  }
+  const restart = () => (suite = start(suite.desktop))
+  expect(await restart().api['account.check']!()).toMatchObject({ signedIn: true })
+  await suite.api['account.signOut']!()
+  expect(restart().account.token.get()).toBe('')
+  expect(await signIn(BRAM)).toEqual({
+    ok: false,
+    error: expect.stringMatching(/^Your settings were saved by a newer/),
+  })
+  expect(restart().account.token.get()).toBe('')
+  expect(await signIn(ADA)).toMatchObject({ ok: true })
+  expect(restart().account.token.get()).not.toBe('')
+})

@@ -1,9 +1,11 @@
 // The shell's account requests, and what follows every sign-in and comes before every sign-out.
 
 import { messageOf } from '../../common/errors.ts'
+import { savedByNewer } from '../../common/files/form-version.ts'
 import type { AccountProfile } from '../../common/records/route.ts'
 import { recordOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
+import { settingsNote } from '../core/settings-file.ts'
 import type {} from '../studios/studio.ts'
 import type { Refused, SignedIn } from './account.ts'
 import { type BrowserEnd, browserSignIn } from './browser-signin.ts'
@@ -54,6 +56,8 @@ export function apiAccount(ctx: Context) {
     const isCutOff = Object.keys(prefs.get('movedIn')).length > 0
     const isOther = person !== '' && last !== '' && (person !== last || isCutOff)
     if (isOther) {
+      // Whose everything is would be forgotten at the next start.
+      if (settingsNote()) throw savedByNewer('Your settings were', 'sign in with another account')
       // A suite that ends in the middle knows that it did.
       prefs.setIn('movedIn', 'account', person)
       await changePerson(ctx, last, person)

@@ -4,6 +4,7 @@
 import { closeSync, fsyncSync, mkdirSync, openSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isDiskFull, messageOf } from '../../common/errors.ts'
+import { ANY } from '../../common/files/form-version.ts'
 import { jsonFile } from '../../common/files/json-file.ts'
 import type { StringCrypto } from '../../desktop/types.ts'
 import type { log } from './logger.ts'
@@ -41,7 +42,8 @@ export class Secrets {
 
   constructor(folder: string, storage: StringCrypto, logger: { log: typeof log }) {
     this.#folder = folder
-    this.#file = jsonFile(join(folder, FILE), { mode: 0o600 })
+    // Also a newer suite's, whose other secrets are carried along: whoever signs out leaves no token behind.
+    this.#file = jsonFile(join(folder, FILE), { mode: 0o600, known: ANY })
     this.#storage = storage
     this.#logger = logger
   }

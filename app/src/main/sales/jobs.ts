@@ -108,8 +108,11 @@ export function ledgerJobs(path: string, log: Log) {
 
     /** Adds the lines of other ledgers that this one never had; gives how many. */
     takeIn(files: readonly string[], titles: readonly Title[]) {
+      const others = knownIn(files)
+      // The one here may be a newer suite's too, and nothing is to be done with it.
+      if (!others.length) return 0
       const ledger = file.load()
-      const whole = joined(ledger, knownIn(files))
+      const whole = joined(ledger, others)
       if (!whole) return 0
       save(whole, titles)
       return whole.rows.length - ledger.rows.length

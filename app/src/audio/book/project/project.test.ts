@@ -533,6 +533,15 @@ describe('snapshots', () => {
     expect(line.take).toBe(0)
   })
 
+  test('a newer suite’s, in a book that an older backup brought back, doesn’t lock the book', () => {
+    const book = make('One.')
+    const { id } = book.snapshot('')
+    const file = join(book.dir, 'snapshots', `${id}.json`)
+    writeFileSync(file, readFileSync(file, 'utf8').replace('"version": 1', '"version": 2'))
+    expect(() => book.restore(id)).toThrow('This snapshot was saved by a newer version')
+    expect(reopened(book).data.version).toBe(1)
+  })
+
   test('a sentence recorded anew under the number that the snapshot knows keeps the new recording', () => {
     const book = make('One.')
     const chapter = first(book)

@@ -1,3 +1,4 @@
+import { isNewer, savedByNewer } from '../../../common/files/form-version.ts'
 import { openJson } from '../../../common/files/json-file.ts'
 import { isRecord } from '../../../common/values.ts'
 import { keepGone } from './gone-lines.ts'
@@ -13,6 +14,8 @@ const areChapters = (value: unknown): value is Record<string, Chapter> =>
 export function readSnapshot(file: string) {
   const saved = openJson(file, 'This snapshot was')
   if (!isRecord(saved) || !isRecord(saved.project) || !areChapters(saved.chapters)) return null
+  // Brought back, it would make a newer book of this one.
+  if (isNewer(saved.project)) throw savedByNewer('This snapshot was')
   const project = wholeRecord(saved.project as Partial<ProjectRecord>)
   const { chapters } = saved
   return project?.chapters.every(({ id }) => Object.hasOwn(chapters, id)) ? { project, chapters } : null

@@ -3,6 +3,7 @@
 import { promisify } from 'node:util'
 import { gunzip } from 'node:zlib'
 import { PersonError } from '../../../common/errors.ts'
+import { isNewer, savedByNewer } from '../../../common/files/form-version.ts'
 import { isRecord, listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { isId } from '../../book/project/project-files.ts'
 import { wholeRecord } from '../../book/project/project-read.ts'
@@ -69,8 +70,10 @@ async function unpacked(data: unknown): Promise<unknown> {
 
 /** `key` is what the library knows the book by. */
 export async function readCopy(data: unknown, key: string) {
-  const { app, project, chapters: copies } = recordOf(await unpacked(data))
+  const copy = recordOf(await unpacked(data))
+  const { app, project, chapters: copies } = copy
   if (app !== APP || !isRecord(project)) throw unreadable()
+  if (isNewer(copy) || isNewer(project)) throw savedByNewer('This audiobook was')
   const chapters = listOf(copies).map(chapterOf)
   const updated = Number(project.updated) || 0
   const record = wholeRecord({

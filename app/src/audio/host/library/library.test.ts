@@ -241,6 +241,10 @@ test('a copy that is broken or leads elsewhere writes nothing', async () => {
     kept(id).data = data
     await expect(audio.call('library.get', id)).rejects.toThrow('That book couldn’t be read.')
   }
+  for (const newer of [{ v: 2 }, { project: { ...project, version: 2 } }]) {
+    kept(id).data = gzipSync(JSON.stringify({ ...copy, project, ...newer })).toString('base64')
+    await expect(audio.call('library.get', id)).rejects.toThrow('saved by a newer version')
+  }
   expect(readdirSync(join(audio.profile, 'audio/projects'))).toEqual([id])
 
   services.troubles.push({ path: /lib_list/, how: { body: '<h1>Hotel</h1>' } })

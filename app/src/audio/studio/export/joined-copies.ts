@@ -5,6 +5,7 @@ import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join, relative, sep } from 'node:path'
 import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
+import { ANY } from '../../../common/files/form-version.ts'
 import { readJson } from '../../../common/files/json-file.ts'
 import { listOf } from '../../../common/values.ts'
 import { textsOf } from '../checks.ts'
@@ -37,7 +38,7 @@ export function noteCopies(cache: string, cid: string, files: Iterable<string>) 
     earlier.flat().filter(name => !stays.has(name)),
   )
   mkdirSync(dirname(list), { recursive: true })
-  writeFileAtomic(list, JSON.stringify(kept))
+  writeFileAtomic(list, JSON.stringify(kept), { known: ANY })
 }
 
 /** For a book that is removed. */
