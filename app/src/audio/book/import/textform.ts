@@ -1,3 +1,6 @@
+// Marked text, the form that every kind of file is brought to first: paragraphs between blank lines, and "# " before each
+// heading. Here it is cut into the book's chapters.
+
 import { countWords, hasSquareLetters } from '../../../common/language/every-script.ts'
 import { isMatter } from '../../../common/language/matter.ts'
 import { countIn, isBareNumeral, isGreaterPart } from '../cleanup/chapter-numbers.ts'
@@ -21,68 +24,7 @@ export { withoutMarks } from './plain/text.ts'
 
 /** The chapter made of what stands before the first heading. */
 export const OPENING = 'Opening'
-const OPENING_WORDS = 200
 
-const LONGEST_VERSE = 80
-/** Characters that are each as wide as two letters, and say as much as three. */
-const LONGEST_SQUARE = 25
-const MOST_VERSES = 0.9
-
-/** Poems and the like, with hardly a line that would fill a page's width: run together, they would lose their names. */
-function areVerses(chapters: readonly Part[]) {
-  const lines = chapters.flatMap(({ text, aside }) => (aside ? [] : text.split('\n').filter(line => line.trim())))
-  const isShort = (line: string) => line.length <= (hasSquareLetters(line) ? LONGEST_SQUARE : LONGEST_VERSE)
-  return lines.filter(isShort).length > lines.length * MOST_VERSES
-}
-
-/** A short essay or article divided by headings, as one chapter in which the headings are read where they stand. */
-export function sections(
-  chapters: readonly ChapterText[],
-  lead: string,
-  { keepShort }: ImportOptions = {},
-): Part | null {
-  if (chapters.length < 2 || keepShort || areVerses(chapters)) return null
-  const opening = chapters[0].title === OPENING && chapters[0].text === lead.trim()
-  const headed = opening ? chapters.slice(1) : chapters
-  const sizes = chapters.map(chapter => countWords(chapter.text)).sort((a, b) => a - b)
-  if (sizes.at(-1)! > 600 || sizes.reduce((sum, size) => sum + size, 0) > 3000) return null
-  const areNumbered = headed.every(({ title }) => countIn(title)?.form === 'named')
-  if (!areNumbered && headed.some(({ title }) => isNumber(title))) return null
-  if (!areNumbered && sizes[sizes.length >> 1] > 250) return null
-  // A by-line of only a name or a date is not read.
-  const read = opening || (countWords(lead) >= 4 && /[.!?"”’]/.test(lead))
-  const parts = headed.flatMap(({ title, text }) => (title ? [title, text] : [text]))
-  return { title: '', text: [...(read ? [lead.trim()] : []), ...parts].join('\n\n') }
-}
-
-const TINY = 40
-const PAGE_NUMBER = /^[ivxlc]{1,7}$/
-
-/** Joins a chapter of a few words, such as a part's title page, to the one after it. */
-export function mergeTiny(chapters: readonly Part[]): Part[] {
-  if (areVerses(chapters)) return [...chapters]
-  const merged: Part[] = []
-  const last = chapters.findLastIndex(({ aside }) => !aside)
-  let held: ChapterText | null = null
-  for (const [n, chapter] of chapters.entries()) {
-    if (chapter.aside) {
-      merged.push(chapter)
-      continue
-    }
-    const joined: ChapterText = held
-      ? {
-          title: [held.title, chapter.title].filter(title => title && !PAGE_NUMBER.test(title)).join(' — '),
-          text: `${held.text}\n\n${chapter.text}`,
-        }
-      : chapter
-    const tiny = n < last && !hasWords(joined.text, TINY)
-    held = tiny ? joined : null
-    if (!tiny) merged.push(joined)
-  }
-  return merged
-}
-
-const TYPED_HEADING = /^#{1,3} [\p{Lu}\d]/u
 const written = <Text extends ChapterText>(part: Text): Text => ({
   ...part,
   title: asWritten(part.title),
@@ -92,6 +34,68 @@ const written = <Text extends ChapterText>(part: Text): Text => ({
 /** Cuts marked text into parts by the wording of its lines, whether they are marked or not. */
 export const partsByWording = (marked: string, options?: SplitOptions) =>
   splitParts(marked.replace(/^# /gm, ''), options).map(written)
+
+/** A chapter's number, or more of its name, that may stand as a heading of its own over its title. */
+const isNumber = (heading: string) =>
+  hasHeadingForm(heading) || !['named', 'unmarked', undefined].includes(countIn(heading)?.form)
+
+// What stands under the headings
+
+/**
+ * Takes from `over`, the headings without any text that stand over one with it, what is more of its title: the chapter's
+ * number, and the part's name in one line or two. `areParts` says that mere names may be those of parts.
+ */
+function takeTitle(over: string[], heading: string, areParts: boolean) {
+  const last = over.at(-1) ?? ''
+  const number = isNumber(last) && !isGreaterPart(last) && !isNumber(heading) ? over.pop()! : ''
+  const part = over.findLastIndex(isGreaterPart)
+  const lines = isNumber(over[part + 1] ?? '') ? 1 : 2
+  // Between a part and its first chapter with text may stand others, but no names of theirs.
+  if (part >= 0 && over.slice(part + lines).every(isNumber)) return { part: over.splice(part, lines), number }
+  return { part: areParts && !isNumber(last) ? over.splice(-1) : [], number }
+}
+
+/** The text under each heading as a part. A heading without any is more of the next one's title, or stands aside. */
+function headedParts(pieces: readonly string[]) {
+  const headed = pieces.map(piece => {
+    const [heading] = piece.split('\n', 1)
+    return { heading: tidyTitle(heading), text: piece.slice(heading.length).trim() }
+  })
+  // One name without any text is the book's own.
+  const isOver = (n: number) => !headed[n].text && !isNumber(headed[n].heading) && !!headed[n + 1]?.text
+  const areParts = headed.filter((_, n) => isOver(n)).length > 1
+  const parts: Part[] = []
+  const over: string[] = []
+  const leaveOver = () => {
+    for (const name of over.splice(0)) parts.push({ title: name, text: name, aside: true })
+  }
+  for (const { heading, text } of headed) {
+    if (text) {
+      const { part, number } = takeTitle(over, heading, areParts)
+      leaveOver()
+      // A mere number over a name is not read out.
+      const name = [isBareNumeral(number) ? '' : number, heading].filter(Boolean).join(': ')
+      const chapter = { title: [part.join(': '), name].filter(Boolean).join(' — '), text }
+      parts.push(isList(chapter) ? { ...chapter, aside: true } : chapter)
+    } else if (heading) over.push(heading)
+  }
+  leaveOver()
+  return parts
+}
+
+/** A part without the list of the book's chapters in it, which stands aside; with next to nothing else it does so whole. */
+function withoutContents(part: Part, headings: readonly string[], chapters: number): Part[] {
+  const found = part.aside ? null : contentsIn(part.text, headings, chapters)
+  if (!found) return [part]
+  const list: Part = { title: 'Contents', text: found.list, aside: true }
+  if (holdsSentences(found.story)) return [{ ...part, text: found.story }, list]
+  // A title page and a dedication are not of the list under them.
+  return part.title === OPENING && found.story.trim()
+    ? [{ ...part, text: found.story, aside: true }, list]
+    : [{ ...part, aside: true }]
+}
+
+// What the headings divide, if not chapters
 
 /**
  * The parts with their typed chapters apart, where only the book's name, its parts or what stands behind them have
@@ -113,106 +117,99 @@ function withTypedChapters(parts: readonly Part[]): Part[] | null {
   return parts.flatMap((part, n) => (typed[n].length ? typed[n] : written(part)))
 }
 
-/** A chapter's number, or more of its name, that may stand as a heading of its own over its title. */
-const isNumber = (heading: string) =>
-  hasHeadingForm(heading) || !['named', 'unmarked', undefined].includes(countIn(heading)?.form)
+const LONGEST_VERSE = 80
+/** Characters that are each as wide as two letters, and say as much as three. */
+const LONGEST_SQUARE = 25
+const MOST_VERSES = 0.9
 
-/**
- * The text under each "# " line. A name without any joins the one under it, where it is a greater part's or several
- * stand so; others stand aside, such as the book's own. So does a chapter's number the name under it.
- */
-function headedParts(pieces: readonly string[]) {
-  const parts: Part[] = []
-  const split = pieces.map(piece => {
-    const end = piece.indexOf('\n')
-    const heading = tidyTitle(end < 0 ? piece : piece.slice(0, end))
-    return { heading, text: end < 0 ? '' : piece.slice(end).trim() }
-  })
-  const isOver = (n: number) => !split[n].text && !isNumber(split[n].heading) && !!split[n + 1]?.text
-  const areParts = split.filter((_, n) => isOver(n)).length > 1
-  let above: string[] = []
-  let number = ''
-  const leave = (headings: readonly string[]) => {
-    for (const heading of headings) if (heading) parts.push({ title: heading, text: heading, aside: true })
-  }
-  const leaveNumber = () => {
-    leave([number])
-    number = ''
-  }
-  const leaveAbove = () => {
-    leave(above)
-    above = []
-    leaveNumber()
-  }
-  for (const [n, { heading, text }] of split.entries()) {
-    if (!heading || isNumber(heading)) leaveNumber()
-    if (text) {
-      // A mere number over a name is not read out.
-      const name = number && !isBareNumeral(number) ? `${number}: ${heading}` : heading
-      const part = { title: [above.join(': '), name].filter(Boolean).join(' — '), text }
-      parts.push(isList(part) ? { ...part, aside: true } : part)
-      above = []
-      number = ''
-    } else if (isGreaterPart(heading)) {
-      leaveAbove()
-      above = [heading]
-    } else if (isNumber(heading)) number = heading
-    else if (above.length === 1 && !number) above.push(heading)
-    else {
-      leaveAbove()
-      if (areParts && isOver(n)) above = [heading]
-      else leave([heading])
+/** Poems and the like, with hardly a line that would fill a page's width: run together, they would lose their names. */
+function areVerses(chapters: readonly Part[]) {
+  const lines = chapters.flatMap(({ text, aside }) => (aside ? [] : text.split('\n').filter(line => line.trim())))
+  const isShort = (line: string) => line.length <= (hasSquareLetters(line) ? LONGEST_SQUARE : LONGEST_VERSE)
+  return lines.filter(isShort).length > lines.length * MOST_VERSES
+}
+
+const LONGEST_ESSAY = 3000
+const LONGEST_SECTION = 600
+const USUAL_SECTION = 250
+
+/** Whether some chapters are the sections of a short essay or article. */
+function areSections(chapters: readonly Part[]) {
+  if (chapters.length < 2 || areVerses(chapters)) return false
+  const sizes = chapters.map(({ text }) => countWords(text)).sort((a, b) => a - b)
+  if (sizes.at(-1)! > LONGEST_SECTION || sizes.reduce((sum, size) => sum + size) > LONGEST_ESSAY) return false
+  return sizes[sizes.length >> 1] <= USUAL_SECTION && !chapters.some(({ title }) => isNumber(title))
+}
+
+/** An essay in sections as one chapter, with their headings where they stand; `lead` is what stands before the first. */
+function asEssay(parts: readonly Part[], lead: Part): Part[] | null {
+  if (!areSections(parts.filter(({ aside }) => !aside))) return null
+  // A by-line of only a name or a date is not read.
+  const isRead = (part: Part) =>
+    !part.aside || (part === lead && countWords(part.text) >= 4 && /[.!?"”’]/.test(part.text))
+  const paragraphs = parts
+    .filter(isRead)
+    .flatMap(part => (part === lead || !part.title ? part.text : [part.title, part.text]))
+  return [...parts.filter(part => !isRead(part)), { title: '', text: paragraphs.join('\n\n') }]
+}
+
+const TINY = 40
+
+/** Joins a chapter of a few words, such as a part's title page, to the one after it. */
+export function mergeTiny(chapters: readonly Part[]): Part[] {
+  if (areVerses(chapters)) return [...chapters]
+  const merged: Part[] = []
+  const last = chapters.findLastIndex(({ aside }) => !aside)
+  let tiny: ChapterText | null = null
+  for (const [n, chapter] of chapters.entries()) {
+    if (chapter.aside) {
+      merged.push(chapter)
+      continue
     }
+    const joined: ChapterText = tiny
+      ? {
+          title: [tiny.title, chapter.title].filter(Boolean).join(' — '),
+          text: `${tiny.text}\n\n${chapter.text}`,
+        }
+      : chapter
+    tiny = n < last && !hasWords(joined.text, TINY) ? joined : null
+    if (!tiny) merged.push(joined)
   }
-  leaveAbove()
-  return parts
+  return merged
 }
 
-/** A contents page may stand under the book's name, before its first heading or behind its last chapter. */
-const isAtAnEnd = (n: number, all: readonly unknown[]) => n < 2 || n === all.length - 1
+// The whole
 
-/** A part without the list of the book's chapters in it, which stands aside; with next to nothing else it does so whole. */
-function withoutContents(part: Part, headings: readonly string[], chapters: number): Part[] {
-  const found = part.aside ? null : contentsIn(part.text, headings, chapters)
-  if (!found) return [part]
-  const list: Part = { title: 'Contents', text: found.list, aside: true }
-  if (holdsSentences(found.story)) return [{ ...part, text: found.story }, list]
-  // A title page and a dedication are not of the list under them.
-  return part.title === OPENING && found.story.trim()
-    ? [{ ...part, text: found.story, aside: true }, list]
-    : [{ ...part, aside: true }]
-}
+const TYPED_HEADING = /^#{1,3} [\p{Lu}\d]/u
+const OPENING_WORDS = 200
 
-/** Cuts marked text at its "# " lines, in reading order and with every line of it. */
-export function partsFromMarked(marked: string, options: ImportOptions = {}): Part[] {
+/** Cuts marked text at its headings, in reading order and with every line of it. */
+export function partsFromMarked(marked: string, { keepShort }: ImportOptions = {}): Part[] {
   const [before, ...pieces] = marked.split(/^# /m)
   // Who sets no headings but begins with "# " types them so.
   if (!pieces.length)
     return TYPED_HEADING.test(asWritten(marked)) ? splitParts(asWritten(marked)) : partsByWording(marked)
+
   const found = headedParts(pieces)
-  const headings = [...pieces.map(piece => /^.*/.exec(piece)![0]), ...found.map(({ title }) => title)]
-  const headed = found.flatMap((part, n, all) =>
-    isAtAnEnd(n, all) ? withoutContents(part, headings, found.length) : part,
-  )
-  const chapters = headed.filter(({ aside }) => !aside)
-  if (!chapters.length) return partsByWording(marked)
-  const [lead, ...lists] = withoutContents({ title: OPENING, text: before.trim() }, headings, found.length)
-  const isChapter = !lead.aside && countWords(lead.text) > OPENING_WORDS
-  const opening = isChapter ? lead : { title: TITLE_PAGE, text: lead.text, aside: true as const }
-  const parts = [...(lead.text ? [opening] : []), ...lists, ...headed]
+  const headings = pieces.map(piece => piece.split('\n', 1)[0])
+  const cut = (part: Part) => withoutContents(part, headings, found.length)
+  // A contents page may stand under the book's name, before its first heading or behind its last chapter.
+  const headed = found.flatMap((part, n) => (n < 2 || n === found.length - 1 ? cut(part) : part))
+  if (headed.every(({ aside }) => aside)) return partsByWording(marked)
+
+  const [opening, ...lists] = cut({ title: OPENING, text: before.trim() })
+  const isChapter = !opening.aside && countWords(opening.text) > OPENING_WORDS
+  const lead: Part = isChapter ? opening : { title: TITLE_PAGE, text: opening.text, aside: true }
+  const parts = [...(lead.text ? [lead] : []), ...lists, ...headed]
   const typed = withTypedChapters(parts)
   if (typed) return typed
-  const essay = sections(isChapter ? [lead, ...chapters] : chapters, lead.text, options)
-  if (essay) {
-    // An essay reads a lead that holds a sentence.
-    const unread = parts.filter(({ text }) => text !== lead.text || !essay.text.startsWith(lead.text))
-    return [...unread.filter(({ aside }) => aside), essay].map(written)
-  }
-  return (options.keepShort ? parts : mergeTiny(parts)).map(written)
+  return (keepShort ? parts : (asEssay(parts, lead) ?? mergeTiny(parts))).map(written)
 }
 
 export const chaptersFromMarked = (marked: string, options?: ImportOptions) =>
   chaptersAmong(partsFromMarked(marked, options))
+
+// Character references
 
 const ENTITIES = new Map(
   Object.entries({
