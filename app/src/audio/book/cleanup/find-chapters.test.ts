@@ -57,6 +57,11 @@ test.each<[string, (string | number)[], string[]]>([
     ['Kapitel 1', 'Kapitel 2', 'Kaptiel 3', 'Kapitel 4'],
   ],
   [
+    'short chapters whose headings are marked as such',
+    Array.from({ length: 6 }, (_, n) => [`# Chapter ${n + 1}`, 300]).flat(),
+    Array.from({ length: 6 }, (_, n) => `Chapter ${n + 1}`),
+  ],
+  [
     'marks around their headings',
     ['*The Salt Road*', '*Chapter 1*', 6000, '*Chapter 2*', 6000, '*Chapter 3*', 6000],
     ['Chapter 1', 'Chapter 2', 'Chapter 3'],

@@ -103,8 +103,8 @@ const OFTEN = 5
 const LONGEST_NAME = 70
 const LEAST_SENTENCE = 4
 
-/** A running title may have the page's number in it. */
-const nameOf = (line: string) => (/\d/.test(line) ? line.replace(/\d+/g, '') : line)
+/** A running title may have the page's number in it, while "# Chapter 4" is marked as a heading. */
+const nameOf = (line: string) => (/^[^#].*\d/.test(line) ? line.replace(/\d+/g, '') : line)
 
 /** "Who Lit the Lamp?" */
 export const isAsked = (line: string) =>
