@@ -22,8 +22,11 @@ const LONGEST_PAGE = 200
 /** "Chapter 4. ", "IV — " */
 const NUMBER = /^(?:(?:chapter|chap\.|book|part|volume|letter|act|canto)\s+)?(?:[ivxlcdm]+|\d{1,3})[.:\s—–-]+/i
 
+/** Most lines of a book end otherwise, and are done with there. */
+const PAGE_END = /[\p{Nd}ivxlcdm]\.?$/iu
+
 /** The page number that a row ends in, with what leads to it. */
-const pageOf = (row: string) => PAGE.exec(row.slice(-LONGEST_PAGE))?.[0] ?? ''
+const pageOf = (row: string) => (PAGE_END.test(row.slice(-2)) && PAGE.exec(row.slice(-LONGEST_PAGE))?.[0]) || ''
 const endsInPage = (row: string) => pageOf(row) !== ''
 /** Behind a tab stands no word of a story, as in "She felt... ill." */
 const isTabbed = (row: string) => /[\t\u2063]/.test(pageOf(row))
