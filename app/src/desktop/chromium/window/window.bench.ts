@@ -48,6 +48,19 @@ const WATCH = `
     return draw.call(this, picture)
   }`
 
+/** Settles with the first picture that has letters: the page is blank before. */
+const SHOWN = `new Promise(done => {
+  const pen = new OffscreenCanvas(320, 200).getContext('2d', { willReadFrequently: true })
+  const look = () => {
+    const canvas = document.querySelector('canvas.painted')
+    if (canvas) pen.drawImage(canvas, 0, 0, 320, 200)
+    const dots = pen.getImageData(0, 0, 320, 200).data
+    if (canvas && dots.some((value, n) => n % 4 === 0 && value < 128)) done()
+    else requestAnimationFrame(look)
+  }
+  look()
+})`
+
 /** Presses a key and waits for the next picture, so often. */
 async function type(tab: Tab, next: () => Promise<unknown>) {
   const delays: number[] = []
@@ -135,7 +148,7 @@ async function suite(folder: string, browser: Browser) {
   const tab = await browser.newPage({ viewport: SIZE })
   await tab.addInitScript(WATCH)
   await tab.goto(address)
-  await Promise.all([loaded, tab.locator('canvas.painted').waitFor()])
+  await Promise.all([loaded, tab.evaluate(SHOWN)])
   say('Window, start to page (its browser runs already)', performance.now() - start, 'ms')
   await wait(500)
   const processes = () => [process.pid, ...desktop.app.processIds()]
