@@ -250,11 +250,13 @@ for (const language of LANGUAGES)
 const NUMERAL =
   /^(?:\p{Nd}{1,4}|[ivxlcdm]{1,8}|[1i](?:er|re|ère)|[א-ת]['׳’]|[א-ת]{1,2}["״”][א-ת]|[α-ω]{1,3}['’´΄\u02b9\u0374])$/u
 const counts = new Map<string, RegExp>()
+/** As good as \p{L} in words, and a pattern with it is made far sooner. */
+const LETTER = '[^\\s!-@‘’“”„«»–—…]'
 
 /** Whether some words are one of a language's numbers. Their pattern is made when a book first needs it: that takes long. */
 function isCount(words: string, numbers = '') {
   if (!numbers) return false
-  const pattern = counts.get(numbers) ?? new RegExp(`^(?:${numbers})$`, 'u')
+  const pattern = counts.get(numbers) ?? new RegExp(`^(?:${numbers.replace(/\[\\p{L}\\p{M}\]|\\p{L}/g, LETTER)})$`, 'u')
   counts.set(numbers, pattern)
   return pattern.test(words)
 }

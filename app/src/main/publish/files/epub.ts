@@ -49,9 +49,8 @@ const LONGEST = 21
 
 /** Each long word of a title takes a line of its own, and is broken only where that is too short. */
 function titleHeading(title: string, language: string) {
-  const hyphenate = hyphenator(language)
   const isLong = title.match(LONG)?.some(letters => letters.length > LONGEST)
-  const broken = (word: string) => word.replace(LONG, letters => hyphenate?.(letters, '\u00ad') ?? letters)
+  const broken = (word: string) => word.replace(LONG, letters => hyphenator(language)?.(letters, '\u00ad') ?? letters)
   const words = shown(title).replace(/[^\s<>]+/g, word =>
     word.search(LONG) < 0 ? word : `<span>${broken(word)}</span>`,
   )
