@@ -122,10 +122,9 @@ test('of two pages from outside that are pressed before the suite answers, the l
   })
   for (const page of [left, right])
     await page.load('data:text/html,<textarea id="field" style="width: 400px; height: 200px"></textarea>')
-  await tab
-    .locator('canvas.painted')
-    .first()
-    .click({ position: { x: 100, y: 100 } })
+  const painted = tab.locator('canvas.painted')
+  await painted.nth(1).waitFor()
+  await painted.first().click({ position: { x: 100, y: 100 } })
   await eventually(() => left.runScript('document.activeElement.id')).toBe('field')
   await tab.evaluate(() => {
     for (const clientX of [600, 100])
