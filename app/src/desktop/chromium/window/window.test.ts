@@ -145,7 +145,10 @@ test('typing, accents, pasted and composed text reach the page that was clicked'
   expect(left.inputs.filter(input => input.type !== 'leave')).toEqual([])
 
   windows.focusPage(left.page)
-  await vi.waitFor(() => expect(left.isFocused).toBe(true), soon)
+  expect(left.isFocused).toBe(true)
+  // The window hears of both at once; what is typed before is still meant for the other page.
+  main.setTitle('Left')
+  await vi.waitFor(async () => expect(await tab.title()).toBe('Left'), soon)
   await tab.keyboard.type('c')
   await typed(left, 'c')
 })
