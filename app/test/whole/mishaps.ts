@@ -90,7 +90,7 @@ async function faultsAfterNewStart(suite: WholeSuite, saved: Map<string, Proof>)
   // The old window rightly complains of the suite that went.
   await suite.window.close()
   const faults = tornRecords(suite).map(name => `Torn: ${name}`)
-  const earlier = new Set([...suite.errors, ...suite.refused, ...loggedErrors(suite)])
+  const earlier = [...suite.errors, ...suite.refused, ...loggedErrors(suite)]
   const orphans = programsOf(suite).map(({ pid }) => pid)
   const tab = await suite.startInNewTab()
   await until('the end of the last run’s programs', () => !programsOf(suite).some(({ pid }) => orphans.includes(pid)))
@@ -98,7 +98,9 @@ async function faultsAfterNewStart(suite: WholeSuite, saved: Map<string, Proof>)
     await proof(suite).catch(error => faults.push(`Lost: ${what}: ${messageOf(error)}`))
   await suite.ask('library.all')
   agreeToQuit(tab)
-  return [...faults, ...(await quitAndReckon(suite)).filter(fault => !earlier.has(fault))]
+  // A full disk may have cut off the log's last line, and the new run writes on behind it.
+  const isNew = (fault: string) => !earlier.some(before => fault.startsWith(before))
+  return [...faults, ...(await quitAndReckon(suite)).filter(isNew)]
 }
 
 /** Sets out on a road, and answers at the moment. */
