@@ -90,7 +90,9 @@ async function faultsAfterNewStart(suite: WholeSuite, saved: Map<string, Proof>)
   // The old window rightly complains of the suite that went.
   await suite.window.close()
   const faults = tornRecords(suite).map(name => `Torn: ${name}`)
-  const earlier = [...suite.errors, ...suite.refused, ...loggedErrors(suite)]
+  const earlier = new Set([...suite.errors, ...suite.refused, ...loggedErrors(suite)])
+  // Where a full disk cut off the log's last line, the new run writes on behind it.
+  const cutOff = suite.log().split('\n').at(-1)!
   const orphans = programsOf(suite).map(({ pid }) => pid)
   const tab = await suite.startInNewTab()
   await until('the end of the last run’s programs', () => !programsOf(suite).some(({ pid }) => orphans.includes(pid)))
@@ -98,8 +100,7 @@ async function faultsAfterNewStart(suite: WholeSuite, saved: Map<string, Proof>)
     await proof(suite).catch(error => faults.push(`Lost: ${what}: ${messageOf(error)}`))
   await suite.ask('library.all')
   agreeToQuit(tab)
-  // A full disk may have cut off the log's last line, and the new run writes on behind it.
-  const isNew = (fault: string) => !earlier.some(before => fault.startsWith(before))
+  const isNew = (fault: string) => !earlier.has(fault) && !(earlier.has(cutOff) && fault.startsWith(cutOff))
   return [...faults, ...(await quitAndReckon(suite)).filter(isNew)]
 }
 

@@ -11,7 +11,7 @@ const IN_NOTES = genresIn('notes')
 /** Fewer of a genre's words in all the notes are chance. */
 const LEAST_WORDS = 5
 
-export const briefGenre = (brief: string) => IN_BRIEF.find(({ words }) => words.test(brief))?.id ?? ''
+const briefGenre = (brief: string) => IN_BRIEF.find(({ words }) => words.test(brief))?.id ?? ''
 
 export function briefForm(brief: string): CoverSeed['form'] {
   if (/\bnovellas?\b/i.test(brief)) return 'novella'
