@@ -58,6 +58,7 @@ export const ROOMS = {
     ...PAGE,
     'type audio',
     'type audio/host',
+    'shell/pub-rules',
     // Small tables and sentences that both sides need.
     'audio/host/abs/abs-words.ts',
     'audio/book/web/refusal-words.ts',

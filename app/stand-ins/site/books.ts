@@ -87,9 +87,16 @@ export function shelf({ store, things }: Pick<Services, 'store' | 'things'>) {
     return chapter
   }
 
+  /** The others keep their numbers, so there is a gap. */
+  function removeChapter(book: Book, chapter: Chapter) {
+    book.chapters = book.chapters.filter(one => one !== chapter)
+    changed(book)
+  }
+
   return {
     add,
     addChapter,
+    removeChapter,
     /** To be called whenever something of the book is. */
     changed,
     /** Newest first. Everybody finds one book there at first. */
@@ -143,6 +150,13 @@ export function books(services: Services): Routes {
       if (!book) return refuse('This book was not found.')
       const { id, chapter_number, title } = own.addChapter(book)
       return done({ chapter: { id, chapter_number, title } })
+    },
+    remove(person, { chapter_id }) {
+      const found = own.chapter(person, chapter_id)
+      if (!found) return refuse('This chapter was not found.')
+      if (isLent(found.chapter)) return refuse(AI_WRITES, 409)
+      own.removeChapter(found.book, found.chapter)
+      return done()
     },
     update(person, fields) {
       const found = own.chapter(person, fields.chapter_id)

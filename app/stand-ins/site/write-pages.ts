@@ -48,6 +48,7 @@ const writePage = (book: Book) => `<div class="write" data-book="${book.id}" dat
 <button type="button" id="aiStop" class="v3-btn v3-btn--ghost" hidden>Stop generation</button></div>
 <footer class="xt-ws-chapter-editor-footer"><span id="words"></span>
 <button type="button" id="revisions" class="v3-btn v3-btn--ghost">Revisions</button>
+<button type="button" id="deleteChapter" class="v3-btn v3-btn--ghost">Delete chapter</button>
 <button type="button" id="finish" class="v3-btn v3-btn--ghost">${book.finished ? 'Go on writing' : 'The book is finished'}</button></footer>
 </section>
 <aside class="write-notes"><h2><label for="xtPlotNotesField">Plot notes</label></h2>
@@ -56,6 +57,8 @@ const writePage = (book: Book) => `<div class="write" data-book="${book.id}" dat
 <dialog id="revisionList"><h2>Revisions</h2><p>Earlier texts of this chapter. Choose one to bring it back; the one that is there now stays in this list.</p>
 <p id="noRevisions">None yet. One is kept before a change by the book check, and when much of the chapter goes at once.</p>
 <ol></ol><form method="dialog"><button class="btn">Close</button></form></dialog>
+<dialog id="deletion"><h2></h2><p>Its revisions go with it. The others keep their numbers.</p>
+<form method="dialog"><button class="v3-btn v3-btn--ghost">Cancel</button><button class="btn" value="delete">Delete</button></form></dialog>
 <dialog id="keys"><h2>Shortcuts in Write</h2><p><kbd>Alt</kbd> <kbd>↑</kbd> the chapter before</p><p><kbd>Alt</kbd> <kbd>↓</kbd> the next chapter</p>
 <form method="dialog"><button class="btn">Close</button></form></dialog>
 </div>`

@@ -315,7 +315,7 @@ test('a folder is never called backed up for what went into another', async () =
 
 describe('on a bad day', () => {
   test('links in the copy are neither written through nor replaced', async () => {
-    const { ask, home, copy, last } = computer()
+    const { ctx, ask, home, copy, last } = computer()
     const outside = join(home, 'outside')
     write(outside, { precious: 'mine' })
     for (const kind of ['sales', 'voices/mine']) mkdirSync(join(copy, kind), { recursive: true })
@@ -323,11 +323,14 @@ describe('on a bad day', () => {
     for (const path of ['sales/ledger.json', 'voices/mine/voice.json.part', 'backup.json.part', 'Read me.txt'])
       symlinkSync(join(outside, 'precious'), join(copy, path))
     expect(await ask('backup.run')).toMatchObject({ ok: true, copied: 4, failed: 3 })
+    expect([last() > 0, await ask('backup.state')]).toMatchObject([true, { missed: 3 }])
+    // What copied nothing is no backup of that day.
+    keepSettings(ctx.prefs, { last: 1000 })
     expect(await ask('backup.run')).toMatchObject({
       ok: false,
       error: expect.stringMatching(/^Nothing could be copied/),
     })
-    expect(last()).toBeGreaterThan(0)
+    expect(last()).toBe(1000)
 
     rmSync(copy, { recursive: true })
     symlinkSync(outside, copy)

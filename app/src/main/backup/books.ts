@@ -1,6 +1,7 @@
 // The books written in Write, read from the account and set as one plain file each.
 
 import { fileName } from '../../common/files/file-name.ts'
+import { bookPages } from '../../common/records/book-pages.ts'
 import type { Context } from '../context.ts'
 
 export interface Listed {
@@ -10,7 +11,6 @@ export interface Listed {
 }
 
 const MOST_BOOKS = 500
-const MOST_CHAPTERS = 2000
 const CHAPTERS_AN_ANSWER = 100
 const LONGEST_TITLE = 90
 /** A file's name has 255 bytes, of which the id and the endings need the rest. */
@@ -31,15 +31,15 @@ export async function writtenBooks(ctx: Context): Promise<{ books: Listed[]; isU
 export async function bookFile({ audio }: Context, book: Listed) {
   let [title, author] = [book.title, '']
   const chapters: string[] = []
-  for (let from = 1; from <= MOST_CHAPTERS; from += CHAPTERS_AN_ANSWER) {
-    const read = await audio.textBook(book.id, from, from + CHAPTERS_AN_ANSWER - 1)
+  let place = 0
+  for await (const read of bookPages(CHAPTERS_AN_ANSWER, (from, to) => audio.textBook(book.id, from, to))) {
     title = read.title || title
     author = read.author || author
-    for (const [at, chapter] of read.chapters.entries()) {
+    for (const chapter of read.chapters) {
+      place++
       const text = chapter.text.replace(/\r\n?/g, '\n').trim()
-      if (text) chapters.push(`## ${chapter.title || `Chapter ${chapter.n || from + at}`}\n\n${text}`)
+      if (text) chapters.push(`## ${chapter.title || `Chapter ${chapter.n || place}`}\n\n${text}`)
     }
-    if (read.chapters.length < CHAPTERS_AN_ANSWER) break
   }
   if (!chapters.length) return null
   const blocks = [`# ${title || 'Untitled'}`, ...(author ? [`by ${author}`] : []), ...chapters]

@@ -113,7 +113,11 @@ async function copyAll(ctx: Context, work: Work, settings: BackupSettings, signa
   const stopped = signal.aborted && !full
   // Another folder may have been chosen meanwhile, which holds nothing of this run.
   const isSameFolder = settingsIn(ctx.prefs).folder === settings.folder
-  if (!stopped && !full && isSameFolder) keepSettings(ctx.prefs, { last: Date.now(), lacksWords: books.isUnread })
+  const isRefused = failed > 0 && !copied
+  // All but what can't be read here is in the copy, if there was one before.
+  const isUpToDate = !isRefused || (unread === failed && settings.last > 0)
+  if (!stopped && !full && isSameFolder && isUpToDate)
+    keepSettings(ctx.prefs, { last: Date.now(), missed: failed + books.failed, lacksWords: books.isUnread })
   const summary = `Backup: ${copied} files copied, ${failed} failed, ${books.written} books`
   ctx.logger.log('info', 'backup', stopped ? `${summary} (stopped)` : summary)
 
@@ -128,7 +132,7 @@ async function copyAll(ctx: Context, work: Work, settings: BackupSettings, signa
     folder: root,
   }
   if (full) return { ...result, ok: false, error: FULL }
-  return failed && !copied ? { ...result, ok: false, error: unread < failed ? NOTHING_COPIED : UNREAD } : result
+  return isRefused ? { ...result, ok: false, error: unread < failed ? NOTHING_COPIED : UNREAD } : result
 }
 
 export async function runBackup(ctx: Context, work: Work, quiet: boolean): Promise<RunResult | Refusal> {

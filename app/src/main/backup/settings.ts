@@ -30,13 +30,14 @@ function ownersIn(prefs: Prefs): Owners {
 const isOthers = (prefs: Prefs, { chosenBy }: Owners) => chosenBy !== '' && chosenBy !== me(prefs)
 
 export function settingsIn(prefs: Prefs): BackupSettings {
-  const { folder, every, last, audio, books, lacksWords } = prefs.get('backup')
+  const { folder, every, last, missed, audio, books, lacksWords } = prefs.get('backup')
   const owners = ownersIn(prefs)
   const said = isOthers(prefs, owners) ? owners.words[me(prefs)] : books !== false
   return {
     folder: stringOf(folder),
     every: isEvery(every) ? every : 'off',
     last: typeof last === 'number' ? last : 0,
+    missed: typeof missed === 'number' ? missed : 0,
     audio: audio !== false,
     books: said === true,
     lacksWords: lacksWords === true,
@@ -57,7 +58,7 @@ export function keepSettings(prefs: Prefs, { books, ...patch }: Partial<Omit<Bac
 /** Who chooses a folder answers for the words of their own books alone. */
 export function keepFolder(prefs: Prefs, folder: string) {
   const { books, asksWords } = settingsIn(prefs)
-  keepSettings(prefs, { folder, last: 0, lacksWords: false })
+  keepSettings(prefs, { folder, last: 0, missed: 0, lacksWords: false })
   const own = { chosenBy: me(prefs), words: {}, books: asksWords || books }
   prefs.set({ backup: { ...prefs.get('backup'), ...own } })
 }

@@ -19,8 +19,10 @@ export interface BackupSettings {
   /** The folder that holds the copy; '' when none is chosen. */
   folder: string
   every: Every
-  /** When the last complete run ended; 0 for never. */
+  /** When the last run ended that kept the copy up to date; 0 for never. */
   last: number
+  /** Files that it could not copy, those of books among them. */
+  missed: number
   audio: boolean
   books: boolean
   /** The last run could not read all the words of the books. */

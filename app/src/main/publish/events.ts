@@ -19,7 +19,14 @@ export type ReadNews =
   /** Before each passage, and after a chapter was kept. `eta` is in seconds, 0 while not known. */
   | ({ state: 'reading' | 'chapter'; eta: number } & ReadProgress)
   | ({ state: 'waiting'; holder: ModelKind } & ReadProgress)
-  | { state: 'done' | 'stopped' | 'failed'; error: string; code: string; found: number }
+  | {
+      state: 'done' | 'stopped' | 'failed'
+      error: string
+      code: string
+      found: number
+      /** Titles of chapters that the read passed over, whole or in part, as the AI gave no answer. */
+      unread: string[]
+    }
 
 export type PubEvent =
   /** 120 ms after the last change of any record; `id` is '' when several may have changed. */

@@ -5,12 +5,13 @@ import { messageOf } from '../../common/errors.ts'
 import { bookTag } from '../../common/language/book-language.ts'
 import { filled, phrasesIn } from '../../common/language/book-phrases.ts'
 import { meantLines } from '../../common/language/typed-lines.ts'
+import { bookPages } from '../../common/records/book-pages.ts'
 import type { Context } from '../context.ts'
 import { cut, type Failure } from '../core/service-answers.ts'
 
 const AUDIO_MAX = 2.4 * 1024 * 1024
 const BODY_MAX = 2.9 * 1024 * 1024
-const MOST_CHAPTERS = 400
+const CHAPTERS_AN_ANSWER = 400
 const LISTEN_SECS = 75
 
 const noBody = (error: string): Failure => ({ ok: false, field: 'body', error })
@@ -27,16 +28,25 @@ function withBlankLines(text: string) {
     .join('\n\n')
 }
 
-export async function chapters(ctx: Context, id: string, read: 'first' | 'all') {
-  const book = await ctx.audio
-    .textBook(id, 1, MOST_CHAPTERS)
-    .catch(error => noBody(messageOf(error) || 'The book’s chapters couldn’t be read.'))
-  if ('error' in book) return book
+async function written({ audio }: Context, id: string, read: 'first' | 'all') {
+  const found: { n: number; title: string; text: string }[] = []
+  for await (const { chapters } of bookPages(CHAPTERS_AN_ANSWER, (from, to) => audio.textBook(id, from, to))) {
+    found.push(...chapters)
+    if (read === 'first' && chapters.some(({ text }) => text.trim())) break
+  }
+  return found
+}
 
-  const untitled = phrasesIn(bookTag(book.chapters.map(({ text }) => text))).chapter
+export async function chapters(ctx: Context, id: string, read: 'first' | 'all') {
+  const found = await written(ctx, id, read).catch(error =>
+    noBody(messageOf(error) || 'The book’s chapters couldn’t be read.'),
+  )
+  if ('error' in found) return found
+
+  const untitled = phrasesIn(bookTag(found.map(({ text }) => text))).chapter
   const kept: { title: string; text: string }[] = []
   let bytes = 0
-  for (const chapter of book.chapters) {
+  for (const chapter of found) {
     const text = withBlankLines(chapter.text.trim())
     if (!text) continue
     const title = cut(chapter.title || filled(untitled, { n: chapter.n || kept.length + 1 }), 200)

@@ -15,6 +15,7 @@ test.each([
   ['kdp-ebook', { price: 250 }, 87.5, '35 % of the price'],
   ['kdp-paperback', { price: 12.99, pages: 300 }, 3.19, '60 % of the price, less about 4.60 to print'],
   ['kdp-paperback', { price: 4.99, pages: 300 }, 0, '50 % of the price, less about 4.60 to print'],
+  ['kdp-paperback', { price: 5.99, pages: 40 }, 0.7, '50 % of the price, less about 2.30 to print'],
 ])('one sale at %s of %o pays %d', (id, options, amount, how) => {
   expect(pub.royalty(row(id), options)).toMatchObject({ amount, how })
 })
@@ -203,7 +204,7 @@ describe('what is said about AI', () => {
       'Yes',
       'Entire work, with extensive editing',
       'One or a few AI-generated images, with minimal or no editing',
-      'A model on my own computer (Quillane Forge)',
+      'Name each AI that you used',
     ])
     expect(answers({ ...record, art: art(3) }, 'kdp-ebook')[2]).toMatch(/^Many/)
     expect(answers({ ai: { text: 'assisted', images: 'none' } }, 'kdp-ebook')).toEqual(['No'])

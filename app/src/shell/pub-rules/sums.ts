@@ -79,7 +79,8 @@ export function royalty(
   let amount = price * tier.rate
   let how = `${Math.round(tier.rate * 100)} % of the price`
   if (tier.printCost) {
-    const cost = (tier.printCost.fixed || 0) + (tier.printCost.perPage || 0) * (options.pages || 0)
+    const { fixed, perPage, least } = tier.printCost
+    const cost = Math.max(least, fixed + perPage * (options.pages || 0))
     amount -= cost
     how += `, less about ${roundTo(cost, 2).toFixed(2)} to print`
   }

@@ -26,7 +26,8 @@ export interface RoyaltyTier {
   min: number | null
   max: number | null
   rate: number
-  printCost: { fixed: number; perPage: number } | null
+  /** Of black ink on pages up to that size. Nobody here knows what others cost. */
+  printCost: { fixed: number; perPage: number; least: number; largestTrim: string } | null
   deliveryPerMb: number | null
   note: string
 }

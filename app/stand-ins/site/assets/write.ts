@@ -191,6 +191,16 @@ function writePage(project_id: number, bookChange: number) {
     await open(chapters.at(-1)!)
   }
 
+  async function remove(chapter: ChapterLine) {
+    // What is still on its way would find no chapter.
+    if (!(await unsaved.save())) return
+    await call('chapters', { action: 'remove', chapter_id: chapter.id })
+    const at = chapters.indexOf(chapter)
+    chapters.splice(at, 1)
+    const next = chapters[at] ?? chapters.at(-1)
+    await (next ? open(next) : add())
+  }
+
   function textTyped(revision_source = unsaved.get(`text ${current!.id}`)?.revision_source) {
     const { id } = current!
     count()
@@ -228,6 +238,14 @@ function writePage(project_id: number, bookChange: number) {
     if (text.readOnly) return tell('Wait until the AI has written this chapter.')
     const chapter = current!
     showRevisions(chapter.id, () => chapter === current && !text.readOnly, bringBack).catch(tell)
+  })
+
+  $('deleteChapter').addEventListener('click', () => {
+    const [chapter, deletion] = [current!, $<HTMLDialogElement>('deletion')]
+    deletion.querySelector('h2')!.textContent = `Delete “${name(chapter)}”?`
+    deletion.returnValue = ''
+    deletion.onclose = () => deletion.returnValue && remove(chapter).catch(tell)
+    deletion.showModal()
   })
 
   const bookTitle = $<HTMLInputElement>('bookTitle')

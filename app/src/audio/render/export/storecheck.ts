@@ -10,6 +10,8 @@ export interface StoreSet {
   sample: string | null
   cover: string | null
   credits?: { open?: boolean; close?: boolean } | null
+  /** '' while the book names none: its opening credits are its title alone. */
+  author?: string
   /** The narrator credit written into the files. */
   narrator: string
   /** Sentences that the export lacks. */
@@ -70,18 +72,24 @@ async function measured(file: string, signal: AbortSignal): Promise<CheckedFile>
 
 const CREDITS = allPhrases().flatMap(({ opening, ending }) => [` ${opening}.mp3`, ` ${ending}.mp3`])
 
-function rmsItem(files: CheckedFile[]) {
+const SHORT = 'Those files are short, so the quiet at their ends weighs more'
+
+function whyQuiet(out: CheckedFile[], author?: string) {
+  if (!out.every(({ name }) => CREDITS.some(credits => name.endsWith(credits))))
+    return `${SHORT}: a chapter that is only its title does this. Record the chapter, or join a heading-only chapter to the next one in Chapters.`
+  return author === ''
+    ? `${SHORT}: credits that name no author do this. Add the author above, then make the store files again.`
+    : `${SHORT}. Make the store files again: this version of the app raises short files to make up for it.`
+}
+
+function rmsItem(files: CheckedFile[], { author }: StoreSet) {
   const out = files.filter(({ rms }) => !isBetween(rms, -23, -18))
   const finite = files.flatMap(({ rms }) => (Number.isFinite(rms) ? rms! : []))
   const pieces: string[] = []
   if (out.length) pieces.push(`Outside it: ${names(out)}.`)
   if (finite.length) pieces.push(`Files measure ${fmtDb(Math.min(...finite))} to ${fmtDb(Math.max(...finite))} RMS.`)
   if (out.length && out.every(({ secs = 0, rms }) => secs < 40 && known(rms) && rms < -23))
-    pieces.push(
-      out.every(({ name }) => CREDITS.some(credits => name.endsWith(credits)))
-        ? 'Those files are short, so the quiet at their ends weighs more. Make the store files again: this version of the app raises short files to make up for it.'
-        : 'Those files are short, so the quiet at their ends weighs more: a chapter that is only its title does this. Record the chapter, or join a heading-only chapter to the next one in Chapters.',
-    )
+    pieces.push(whyQuiet(out, author))
   return item('rms', out.length ? 'fail' : 'pass', 'Loudness between −23 and −18 dB', pieces.join(' '))
 }
 
@@ -96,7 +104,7 @@ function endsItem(files: CheckedFile[]) {
   return item('ends', 'warn', title, text)
 }
 
-function soundItems(files: CheckedFile[]) {
+function soundItems(set: StoreSet, files: CheckedFile[]) {
   const highest = (key: 'truePeak' | 'floor') => Math.max(...files.map(file => file[key]).filter(known))
   return [
     rule(
@@ -116,7 +124,7 @@ function soundItems(files: CheckedFile[]) {
       out => `Too long: ${out}.`,
       `The longest is ${fmtMin(Math.max(0, ...files.map(({ secs = 0 }) => secs)))}.`,
     ),
-    rmsItem(files),
+    rmsItem(files, set),
     rule(
       'peak',
       'Peaks at or under −3 dB',
@@ -203,7 +211,7 @@ function bookItems({ missing = 0, credits, cover, sample, narrator, description 
 
 /** Judges measured files by the rules that audiobook stores have in common. */
 export function judge(set: StoreSet, files: CheckedFile[]): StoreCheck {
-  const items = [...soundItems(files), ...bookItems(set, files)]
+  const items = [...soundItems(set, files), ...bookItems(set, files)]
   const worst = (['fail', 'warn'] as const).find(verdict => items.some(({ ok }) => ok === verdict)) ?? 'pass'
   return { items, files, worst }
 }

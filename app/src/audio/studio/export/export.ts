@@ -100,13 +100,13 @@ async function makeStoreSet(whole: Making, missing: number): Promise<ExportResul
     return null
   })
   const making = { ...whole, parts: retail ? [...whole.parts, retail.part] : whole.parts }
-  const { title, cover = null, narrator, description } = making.details
+  const { title, author, cover = null, narrator, description } = making.details
   const { credits = { open: true, close: true } } = making.book.data
   const makeChecked = async (phase: string, gainDb: number) => {
     begin(making, phase)
     const { files, sample = null } = await encode(making, gainDb)
     begin(making, 'Checking the files against store rules')
-    const set = { files, sample, cover, credits, narrator, missing, description }
+    const set = { files, sample, cover, credits, author, narrator, missing, description }
     const store = await check(set, making.signal, making.isBusy)
     throwIfStopped(making.signal)
     return { files, sample, store }

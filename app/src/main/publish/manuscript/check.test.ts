@@ -288,7 +288,7 @@ describe('the AI’s read', () => {
     expect(await proofed()).toEqual([false, false, false])
     audio.recording = false
     writer.answer = ({ user }) => (user.includes('estuary') ? failing() : '')
-    expect(await read(id, 'proof')).toMatchObject({ state: 'done' })
+    expect(await read(id, 'proof')).toMatchObject({ state: 'done', unread: ['Salt'] })
     expect(await proofed()).toEqual([true, false, true])
   })
 

@@ -27,6 +27,8 @@ interface Job {
   began: number
   /** The book was changed and checked while the AI read on. */
   isOutdated: boolean
+  /** Titles of chapters of which not all was answered. */
+  unread: string[]
 }
 
 /** A chapter to read, counted from 0. */
@@ -127,6 +129,7 @@ export function readsOf(desk: Desk) {
       const isLost = !!failure && !answered.length
       if (isLost && (unanswered || plan.length === 1)) return failure
       unanswered = isLost
+      if (failure) job.unread.push(book.chapters[planned.chapter].title)
       if (!isLost) keepChapter(job, book, planned.chapter, answered)
     }
     return undefined
@@ -142,7 +145,7 @@ export function readsOf(desk: Desk) {
   }
 
   async function work(job: Job, book: Source, plan: readonly Planned[]) {
-    const { progress } = job
+    const { progress, unread } = job
     const maySleep = stayAwake()
     try {
       const early = await readAll(job, book, plan)
@@ -151,12 +154,13 @@ export function readsOf(desk: Desk) {
         .finally(() => jobs.delete(job.record.id))
       const state = !early ? 'done' : early.code === 'stopped' ? 'stopped' : 'failed'
       const { error = '', code = '' } = state === 'failed' ? (early ?? {}) : {}
-      say(job, { state, error, code, found: progress.found })
+      say(job, { state, error, code, found: progress.found, unread })
       const passages = `${progress.done} of ${progress.total} passages`
       ctx.logger.log('info', 'publish', `The AI ${ENDINGS[state]} reading (${progress.what}, ${passages}).`)
     } catch (error) {
       ctx.logger.log('error', 'publish', stackOf(error))
-      say(job, { state: 'failed', error: 'The AI couldn’t go on. Try again.', code: '', found: progress.found })
+      const told = 'The AI couldn’t go on. Try again.'
+      say(job, { state: 'failed', error: told, code: '', found: progress.found, unread })
     } finally {
       maySleep()
     }
@@ -188,7 +192,7 @@ export function readsOf(desk: Desk) {
       throw new PersonError('The AI is already reading this book. Stop it first, or wait.', { code: 'busy' })
     if (!writer.who()) throw new PersonError(NO_WRITER, { code: 'no_writer' })
     const progress = { what, done: 0, total: 0, chapter: 0, found: 0, eta: 0 }
-    const job: Job = { record, progress, stop: new AbortController(), began: 0, isOutdated: false }
+    const job: Job = { record, progress, stop: new AbortController(), began: 0, isOutdated: false, unread: [] }
     // Entered before the first wait: a second press finds it, and so does a Stop.
     jobs.set(id, job)
     try {

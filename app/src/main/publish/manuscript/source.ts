@@ -6,6 +6,7 @@ import { PersonError } from '../../../common/errors.ts'
 import { cutText } from '../../../common/given.ts'
 import { bookTag } from '../../../common/language/book-language.ts'
 import { filled, phrasesIn } from '../../../common/language/book-phrases.ts'
+import { bookPages } from '../../../common/records/book-pages.ts'
 import type { BookRecord, Source } from '../../../common/records/book-record.ts'
 import type { ChapterText } from '../../../common/records/finding.ts'
 import { withLineFeeds } from '../../../common/text.ts'
@@ -21,7 +22,6 @@ const NO_TEXT = 'This title has no manuscript yet. Choose its book in Overview, 
 const KEPT_MS = 4 * 60_000
 const MOST_KEPT = 6
 const PAGE = 200
-const MOST_CHAPTERS = 10 * PAGE
 
 /** Differs between two records exactly when their words come from different places. */
 export const sourceKey = ({ manuscript, parts }: BookRecord) =>
@@ -67,10 +67,11 @@ async function fromWrite({ audio }: Context, record: BookRecord): Promise<Source
   if (!audio) throw new PersonError('The book couldn’t be read. Try again in a moment.', { code: 'no_reader' })
   const chapters: ChapterText[] = []
   let [title, author] = ['', '']
-  for (let from = 1; from <= MOST_CHAPTERS; from += PAGE) {
-    const page = await audio.textBook(idInKey(record.parts.book), from, from + PAGE - 1).catch(error => {
+  const read = (from: number, to: number) =>
+    audio.textBook(idInKey(record.parts.book), from, to).catch(error => {
       throw unread(error, 'The book couldn’t be read from your library.', 'no_book')
     })
+  for await (const page of bookPages(PAGE, read)) {
     title = page.title || title
     author = page.author || author
     for (const chapter of page.chapters) {
@@ -78,7 +79,6 @@ async function fromWrite({ audio }: Context, record: BookRecord): Promise<Source
       const heading = chapter.title || untitled(record, chapter.n || chapters.length + 1)
       if (text) chapters.push({ title: cutText(heading, 200), text })
     }
-    if (page.chapters.length < PAGE) break
   }
   if (!chapters.length) throw new PersonError('This book has no written chapters yet.', { code: 'empty' })
   return { kind: 'book', name: title || record.title, title, author, chapters }

@@ -209,6 +209,23 @@ test('“Finish it for me” starts the read, stops for the choice, and goes on 
   expect(await page.locator('.toast', { hasText: /the AI reads it first|has read the whole book/ }).count()).toBe(0)
 })
 
+test('“Finish it for me” calls no book through that the AI has not read', async () => {
+  const { page, show, check, button } = await start([
+    ['One', 'Ivo rowed over with the salt.'],
+    ['Two', 'Nell waited on the far quay.'],
+  ])
+  const { answer } = check.writer
+  check.writer.answer = () => Promise.reject(new Error('The engine ended'))
+  await show()
+  await button('Finish it for me').click()
+  const bar = page.locator('.finish-bar')
+  await bar.getByText('2 of 2 chapters are still unread.').waitFor()
+  expect(await bar.getByText('Nothing to change').count()).toBe(0)
+  check.writer.answer = answer
+  await button('Read it with the AI').click()
+  await bar.getByText('Nothing to change. Next, the cover.').waitFor()
+})
+
 describe('the steps', () => {
   const fail = () => Promise.reject(new Error('No.'))
   const cover = (ws: string, thumb: string) => ({ book: { ws, id: '12' }, thumb })

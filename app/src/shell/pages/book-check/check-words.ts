@@ -41,14 +41,23 @@ export function whereOf({ chapters }: CheckState, { chapter }: ShownFinding) {
   return chapters[chapter]?.title || `Chapter ${chapters[chapter]?.n || chapter + 1}`
 }
 
-/** Once the AI is through. Chapters for which it had no answer are still unread. */
+type Chapters = readonly Pick<CheckState['chapters'][number], 'noted' | 'read'>[]
+
+/** Those for which the AI had no answer too; '' when it has read them all. */
+export function stillUnread(chapters: Chapters) {
+  const unread = chapters.filter(({ noted, read }) => !noted || !read).length
+  return unread
+    ? `${num(unread)} of ${counted(chapters.length, 'chapter')} ${unread === 1 ? 'is' : 'are'} still unread`
+    : ''
+}
+
+/** Once the AI is through. */
 export function wholeRead(
   { open, notes }: Pick<CheckState['counts'], 'open' | 'notes'> = { open: 1, notes: 0 },
-  chapters: readonly Pick<CheckState['chapters'][number], 'noted' | 'read'>[] = [],
+  chapters: Chapters = [],
 ) {
-  const unread = chapters.filter(({ noted, read }) => !noted || !read).length
-  if (unread)
-    return `The AI has finished, but ${num(unread)} of ${counted(chapters.length, 'chapter')} ${unread === 1 ? 'is' : 'are'} still unread. Let it read again.`
+  const unread = stillUnread(chapters)
+  if (unread) return `The AI has finished, but ${unread}. Let it read again.`
   return `The AI has read the whole book. ${open + notes ? 'The changes are ready to look at.' : 'It found nothing to change.'}`
 }
 

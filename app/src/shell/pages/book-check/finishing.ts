@@ -4,13 +4,14 @@ import { btn } from '../../kit/elements.ts'
 import { dropToasts } from '../../kit/overlays.ts'
 import { QF } from '../../lib.ts'
 import { saveAll } from './actions.ts'
-import { mins, num } from './check-words.ts'
+import { mins, num, stillUnread } from './check-words.ts'
 import { readingLeft, toMake } from './sorting.ts'
 import type { Visit } from './visit.ts'
 
 function contents(visit: Visit): [text: string, buttons?: HTMLElement[]] {
   const { book, state, busy } = visit
-  if (!state) return ['Reading every chapter…']
+  // The AI begins by itself once the rules are through.
+  if (!state || busy === 'rules' || busy === 'read') return ['Reading every chapter…']
   if (state.running) {
     const left = state.running.etaAll ? `, ${mins(state.running.etaAll)} to go` : ''
     return [`The AI is reading the book${left}. Then the choice of changes is yours.`]
@@ -26,16 +27,22 @@ function contents(visit: Visit): [text: string, buttons?: HTMLElement[]] {
     return ['An audiobook is recording on this computer: the AI reads the book once it has finished.', [plain]]
 
   const count = toMake(state)
+  if (!count && !state.ai)
+    return ['No AI is chosen for Write, so only the rules read the book. Next, the cover.', [goOn('primary')]]
+  const unread = state.ai && stillUnread(state.chapters)
+  const soFar = unread ? `The AI isn’t through: ${unread}. ` : ''
   if (!count) {
-    const text = state.ai
-      ? 'Nothing to change. Next, the cover.'
-      : 'No AI is chosen for Write, so only the rules read the book. Next, the cover.'
-    return [text, [goOn('primary')]]
+    if (unread) return [`${soFar}Let it read again, or go on to the cover.`, [plain]]
+    const { open } = state.counts
+    if (open) return [`Your choice: ${num(open)} to look at. The cover comes next.`, [plain]]
+    return ['Nothing to change. Next, the cover.', [goOn('primary')]]
   }
-  return [
+  const choice =
     count > 1
-      ? 'Your choice: the changes. Make them all, or accept the ones you like and save them. The cover comes next.'
-      : 'Your choice: one change. Make it, or leave it. The cover comes next.',
+      ? 'Your choice: the changes. Make them all, or accept the ones you like and save them.'
+      : 'Your choice: one change. Make it, or leave it.'
+  return [
+    `${soFar}${choice} The cover comes next.`,
     [
       btn(
         'sm primary',

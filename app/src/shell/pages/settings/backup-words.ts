@@ -50,13 +50,16 @@ export function whatIsHere({ what }: Pick<BackupState, 'what'>) {
   return `Your books and comics are kept in your account. Covers, the titles in Publish, audiobooks and your sales live only on this computer${listed}. A backup keeps a copy of them in a folder you choose, such as another drive.`
 }
 
-export function lastWords({ last, inCopy, what, problem }: Pick<BackupState, 'last' | 'inCopy' | 'what' | 'problem'>) {
+type LastRun = Pick<BackupState, 'last' | 'inCopy' | 'what' | 'problem'> & Partial<Pick<BackupState, 'missed'>>
+
+export function lastWords({ last, missed = 0, inCopy, what, problem }: LastRun) {
   const here = Object.values(what).reduce((sum, { bytes }) => sum + bytes, 0)
   // The words of the books are not counted: a copy that holds only them is not empty.
   const copy = !!inCopy?.bytes && `${sizeWords(inCopy.bytes)} in the copy`
   // Deleted there, or the drive is away and has left its empty folder.
   const isGone = last > 0 && !inCopy && !problem && 'the folder holds no copy now'
-  return joined(timeWords(last), copy || isGone, here > 0 && `${sizeWords(here)} on this computer`)
+  const without = missed > 0 && `without ${plural(missed, 'file')} that couldn’t be copied`
+  return joined(timeWords(last), without, copy || isGone, here > 0 && `${sizeWords(here)} on this computer`)
 }
 
 /** The bar shows that something has begun, also before the files are counted. */

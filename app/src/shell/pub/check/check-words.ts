@@ -60,10 +60,22 @@ export function readSoFar({ chapters, writer }: CheckView, read: number) {
   return `${grouped(read)} of ${counted(chapters.length, 'chapter')} read${again}`
 }
 
-export function doneLine(what: ReadKind, found: number) {
+/** `unread` are titles of chapters that the read passed over; `isWhole` once the AI has read every chapter. */
+export function doneLine(what: ReadKind, found: number, unread: readonly string[], isWhole: boolean) {
   const toLookAt = `${grouped(found)} to look at.`
-  if (what === 'facts') return `Continuity: ${found ? toLookAt : 'no two chapters disagree.'}`
-  return found ? `The proofread is done: ${toLookAt}` : 'The proofread is done. Nothing more found.'
+  if (unread.length) {
+    const read = what === 'facts' ? 'The continuity check' : 'The proofread'
+    const which = unread.length > 1 ? counted(unread.length, 'chapter') : `“${unread[0]}”`
+    return `${read} isn’t complete: the AI couldn’t read all of ${which}. ${found ? toLookAt : 'Nothing found in the rest.'}`
+  }
+  if (what === 'facts') {
+    if (found) return `Continuity: ${toLookAt}`
+    return isWhole
+      ? 'Continuity: no two chapters disagree.'
+      : 'Continuity: no two of the chapters read so far disagree.'
+  }
+  if (found) return `The proofread is done: ${toLookAt}`
+  return `The proofread is done. Nothing more found${isWhole ? '' : ' in the chapters it read'}.`
 }
 
 export const fixesLine = (fixes: number) =>

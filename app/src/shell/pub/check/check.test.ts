@@ -115,6 +115,14 @@ test('a read moves only its bar and line, holds the other back, and is found run
   await page.getByRole('dialog', { name: 'Set up a writer first' }).waitFor()
 })
 
+test('no read gives an all-clear for what it did not look at', async () => {
+  const { button, toast, pub } = await checked()
+  const { answer } = pub.writer
+  pub.writer.answer = asked => (asked.user.includes('estuary') ? Promise.reject(new Error('Ended')) : answer(asked))
+  await button('Proofread the book').click()
+  await toast('The proofread isn’t complete: the AI couldn’t read all of “Salt”. Nothing found in the rest.')
+})
+
 test('a failed check keeps the earlier results; a file can stand in for the book', async () => {
   const { page, button, group, toast, pub } = await checked()
   const chapters = pub.book.chapters.splice(0)

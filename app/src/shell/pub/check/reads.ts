@@ -125,7 +125,11 @@ export async function hearRead(visit: Visit, message: PubEvent) {
     Object.assign(running, { done, total, chapter, found, eta: ('eta' in message && message.eta) || running.eta })
     return visit.showProgress?.()
   }
-  if (!(await askState(visit.desk)) || !visit.isShown()) return
-  if (message.state === 'done') QF.toast(doneLine(message.what, message.found))
+  if (!(await askState(visit.desk)) || !visit.state || !visit.isShown()) return
+  if (message.state === 'done') {
+    const read = READS.find(({ what }) => what === message.what)!
+    const isWhole = visit.state[read.covered] >= visit.state.chapters.length
+    QF.toast(doneLine(message.what, message.found, message.unread, isWhole), message.unread.length ? 9000 : undefined)
+  }
   if (message.state === 'failed') QF.toast(message.error || 'The AI couldn’t go on. What it had read is kept.')
 }

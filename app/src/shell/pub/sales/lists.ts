@@ -11,7 +11,7 @@ import { busyButton } from '../kit/busy-button.ts'
 import { group } from '../kit/fields.ts'
 import { money } from '../kit/figures.ts'
 import { savedToast } from '../kit/files.ts'
-import { COUNT_FIRST, needsPages, oneSalePays, pagesOf, priceAt, takesPrice } from '../stores/price.ts'
+import { costUnknown, oneSalePays, pagesOf, priceAt, takesPrice } from '../stores/price.ts'
 import { copies, count, facts, lines, paid, span } from './sales-words.ts'
 import { allGone } from './written.ts'
 
@@ -55,7 +55,8 @@ export function oneSaleGroup(desk: Desk) {
   const rows = Object.entries(rec.stores).flatMap(([id, { on }]) => {
     const store = on ? QF_PUB.store(id) : null
     if (!store || !takesPrice(store) || !priceAt(rec, store)) return []
-    if (needsPages(store) && !pages) return row(store.name, facts(money(priceAt(rec, store), currency), COUNT_FIRST))
+    const why = costUnknown(rec, store, pages)
+    if (why) return row(store.name, facts(money(priceAt(rec, store), currency), why))
     const pays = oneSalePays(rec, store, pages)
     if (!pays) return []
     return row(store.name, facts(money(priceAt(rec, store), currency), pays.how), h('b', money(pays.amount, currency)))

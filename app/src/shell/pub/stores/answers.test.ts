@@ -72,6 +72,15 @@ test.each([
   expect(answer({ price, print: { pages: 300 } }, id, 'Price')?.note).toMatch(note)
 })
 
+test.each([
+  [{ paper: 'white', trim: '5x8' }, /^About \$3\.19 a sale to you/],
+  [{ paper: 'colour' }, /^No figure/],
+  [{ trim: '8.5x11' }, /^No figure/],
+])('a copy printed as %j is priced by a figure that holds for it, or by none', (print, note) => {
+  const facts = { price: { print: 12.99 }, print: { pages: 300, ...print } }
+  expect(answer(facts, 'kdp-paperback', 'Price')?.note).toMatch(note)
+})
+
 test('the hardcover’s ISBN follows the binding too, its price only the store', () => {
   const facts = {
     ids: { isbnPrint: '111', isbnHard: '222' },

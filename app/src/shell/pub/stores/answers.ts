@@ -2,9 +2,10 @@
 
 import type { BookRecord } from '../../../common/records/book-record.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
+import { nameOffered } from '../../pub-rules/narrator.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
 import { money } from '../kit/figures.ts'
-import { COUNT_FIRST, needsPages, oneSalePays, priceAt, refusedPrice, sellsHardcovers, takesPrice } from './price.ts'
+import { costUnknown, isPrinted, oneSalePays, priceAt, refusedPrice, sellsHardcovers, takesPrice } from './price.ts'
 
 export interface FormAnswer {
   label: string
@@ -18,15 +19,6 @@ export interface FormAnswer {
   pre?: boolean
   /** Its parts, for stores that take them one box at a time. */
   pieces?: string[]
-}
-
-/** The name that a store wants for an AI voice, from a label such as `Narrator: “AI voice”`. */
-function nameOffered(label: string, narrator: string) {
-  if (!/^Narrator[^:“]*:/.test(label)) return ''
-  const names = [...label.matchAll(/“([^”]+)”/g)].map(([, name]) => name)
-  const name = names.find(one => /unspecified/i.test(one)) ?? names[0] ?? ''
-  if (!name.includes('[Name]')) return name
-  return narrator && name.replace('[Name]', () => narrator)
 }
 
 function narrator(rec: BookRecord, store: StoreRow): FormAnswer {
@@ -76,8 +68,8 @@ function isbn({ ids, print }: BookRecord, store: StoreRow): FormAnswer | null {
 
 function price(rec: BookRecord, store: StoreRow, pages: number): FormAnswer {
   const [asked, pays, { currency }] = [priceAt(rec, store), oneSalePays(rec, store, pages), rec.price]
-  const otherwise = asked && needsPages(store) && !pages ? COUNT_FIRST : store.price.note
-  const isTooLow = pays?.amount === 0 && needsPages(store)
+  const otherwise = (asked && costUnknown(rec, store, pages)) || store.price.note
+  const isTooLow = pays?.amount === 0 && isPrinted(store)
   return {
     label: 'Price',
     text: asked ? money(asked, currency) : '',

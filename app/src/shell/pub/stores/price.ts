@@ -24,10 +24,21 @@ export function pagesOf({ rec: { print, parts, manuscript }, facts, item }: Pick
   return facts.check?.words ? QF_PUB.pagesFor(facts.check.words, print.trim) : 0
 }
 
-export const COUNT_FIRST = 'Count the pages in Cover & files to see what a sale pays you: printing costs by the page'
+const COUNT_FIRST = 'Count the pages in Cover & files to see what a sale pays you: printing costs by the page'
+const COSTS_MORE = 'No figure: what printing in colour or on large pages costs isn’t known here'
 
-/** Printing costs by the page. */
-export const needsPages = ({ royalty }: StoreRow) => royalty.some(({ printCost }) => printCost?.perPage)
+const printCostOf = ({ royalty }: StoreRow) => royalty.find(({ printCost }) => printCost)?.printCost
+
+export const isPrinted = (store: StoreRow) => !!printCostOf(store)
+
+/** Why nobody here knows what a copy costs to print; '' when that is known, or nothing is printed. */
+export function costUnknown({ print }: BookRecord, store: StoreRow, pages: number) {
+  const known = printCostOf(store)
+  if (!known) return ''
+  if (!pages) return COUNT_FIRST
+  const [page, largest] = [QF_PUB.trim(print.trim), QF_PUB.trim(known.largestTrim)]
+  return print.paper === 'colour' || page.w > largest.w || page.h > largest.h ? COSTS_MORE : ''
+}
 
 /** Why the store turns the title's price away; '' when it takes it, or has its bounds in another currency. */
 export function refusedPrice(rec: BookRecord, store: StoreRow) {
@@ -54,8 +65,8 @@ function holdsFor(rec: BookRecord, store: StoreRow) {
   return isShare || currency === price.currency || (isAlike && !isNearBetterRate(priceAt(rec, store), store))
 }
 
-/** Null without a price that the store takes, where its rates are not known, and for a printed book of nobody knows how many pages. */
+/** Null without a price that the store takes, and where its rates or the cost of printing are not known. */
 export const oneSalePays = (rec: BookRecord, store: StoreRow, pages: number) =>
-  (needsPages(store) && !pages) || refusedPrice(rec, store) || !holdsFor(rec, store)
+  costUnknown(rec, store, pages) || refusedPrice(rec, store) || !holdsFor(rec, store)
     ? null
     : QF_PUB.royalty(store, { price: priceAt(rec, store), pages, megabytes: 1 })

@@ -1,6 +1,9 @@
 // Beside the export's form: where the files go, where they can be sold, and the ways to share them.
 
 import { btn, type Child, h, iconBtn } from '../../../../shell/kit/elements.ts'
+import { nameOffered } from '../../../../shell/pub-rules/narrator.ts'
+import { QF_STORES } from '../../../../shell/pub-rules/stores.ts'
+import type { StoreRow } from '../../../../shell/pub-rules/types.ts'
 import type { AbsState } from '../../../host/abs/abs.ts'
 import type { Book } from '../../frame/page-state.ts'
 import { fold } from '../../kit/controls.ts'
@@ -10,30 +13,42 @@ import { serverLine } from './audiobookshelf.ts'
 import { creditOf, descriptionLine } from './export-words.ts'
 import { shareCard } from './listen-link.ts'
 
-const STORES = [
-  [
-    'Yes:',
-    'Google Play Books and Kobo (set the narrator to “Synthesized voice”), Storytel, Libro.fm, library distributors, and your own site, Gumroad or BookFunnel. Label it as AI narration.',
-  ],
-  ['Ask first:', 'Spotify for Authors takes digital narration from some providers.'],
-  ['No:', 'Audible/ACX, Apple Books and INaudio (Findaway) only take their own AI narration.'],
+const { checked, stores } = QF_STORES
+
+/** What stores make of an audiobook that an AI reads, in the words of their table. */
+const ANSWERS: [string, StoreRow['ai']['accepts'][]][] = [
+  ['Yes, when you say so there:', ['yes', 'label']],
+  ['Read their terms first:', ['conditions', 'unknown']],
+  ['No:', ['no']],
 ]
 
+const nameOf = ({ name }: StoreRow) => name.replace(' (audiobooks)', '')
+
+/** The open ones, also those where people sell their own files. */
+const forAudio = stores.filter(
+  store => store.open && (store.for === 'audio' || (store.for === 'direct' && store.files.takes.includes('mp3'))),
+)
+
 const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+const day = new Intl.DateTimeFormat(undefined, { dateStyle: 'long', timeZone: 'UTC' })
 
 const whereToSell = () =>
   fold('Where you can sell it', [
-    h('p', 'The file’s details say it was narrated with AI voices. As of December 2026:'),
-    STORES.map(([answer, stores]) => h('p', h('b', answer), ` ${stores}`)),
+    h('p', `The file’s details say it was narrated with AI voices. As of ${day.format(new Date(checked))}:`),
+    ANSWERS.map(([answer, accepts]) => {
+      const names = forAudio.filter(({ ai }) => accepts.includes(ai.accepts)).map(nameOf)
+      return h('p', h('b', answer), ` ${names.join(', ')}.`)
+    }),
     h('p', 'Stores change their rules; check each one’s current terms.'),
   ])
 
 function whatToWrite(book: Book) {
   const credit = creditOf(book)
+  const asking = forAudio.filter(({ ai }) => ai.label && ai.accepts !== 'no')
+  const narratorAt = ({ ai: { label } }: StoreRow) =>
+    label.includes('[Name]') && /\bAI\b/.test(credit) ? credit : nameOffered(label, credit)
   const lines = [
-    ['Google Play Books', 'Narrator', 'Synthesized voice'],
-    ['Kobo', 'Narrator', 'Synthesised voice'],
-    ['Storytel, Libro.fm', 'Narrator', credit],
+    ...asking.filter(narratorAt).map(store => [nameOf(store), 'Narrator', narratorAt(store)]),
     ['Any store', 'Description, last line', descriptionLine(credit, book.data.settings.mode === 'cast')],
   ]
   return fold('What to write when you upload', [
@@ -49,10 +64,8 @@ function whatToWrite(book: Book) {
         ),
       ),
     ),
-    h(
-      'p',
-      'Spotify for Authors: tick the box that says it uses a digital voice; Spotify adds its own line. Every file already says it is AI narration in its details and in a machine-readable tag.',
-    ),
+    asking.filter(store => !narratorAt(store)).map(store => h('p', h('b', nameOf(store)), ` · ${store.ai.label}.`)),
+    h('p', 'Every file already says it is AI narration in its details and in a machine-readable tag.'),
   ])
 }
 
