@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { PersonError } from './errors.ts'
-import { patiently } from './patience.ts'
+import { faultIn, patiently, unreachable } from './patience.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -37,6 +37,19 @@ test('what does not pass by itself is told at once, and so is a wait that would 
   const [ending, seconds] = await wait(Array(100).fill(busy()))
   expect(ending).toBe('Too many questions.')
   expect(seconds).toBeGreaterThan(3_000)
+})
+
+test('what a company fails at by itself, or answers too late, soon lets the next question have its turn', async () => {
+  const fault = () => new PersonError('Error 500.', { retry: true, ...faultIn(500) })
+  expect(await wait(Array(100).fill(fault()))).toEqual(['Error 500.', 120, Array(4).fill('fault,').join()])
+  expect(await wait([busy(3_000_000), fault()])).toEqual(['answered', 3_015, 'busy,,fault,'])
+  const lost = (code: string) => unreachable('Acme', new TypeError('fetch failed', { cause: { code } }))
+  expect(await wait(Array(9).fill(lost('UND_ERR_HEADERS_TIMEOUT')))).toEqual([
+    'Acme took too long to answer.',
+    120,
+    'fault,',
+  ])
+  expect((await wait([lost('ECONNREFUSED')]))[2]).toBe('offline,')
 })
 
 test('a Stop ends the wait', async () => {

@@ -1,7 +1,8 @@
 // Long work waits for what passes by itself: a connection that is gone, a service that is busy.
 
-import { type ErrorFlags, messageOf, throwIfStopped } from './errors.ts'
+import { type ErrorFlags, messageOf, PersonError, throwIfStopped } from './errors.ts'
 import { sleep } from './time.ts'
+import { recordOf } from './values.ts'
 
 /**
  * Before the second try, the third and so on; the last one stays. Companies count questions by the minute: the first three
@@ -9,22 +10,45 @@ import { sleep } from './time.ts'
  */
 export const AGAIN_MS: readonly number[] = [5_000, 15_000, 40_000, 60_000]
 
-/** A line may be down for a night; a service that stays busy for an hour has another reason. */
-export const PATIENCE_MS = { offline: 6 * 3_600_000, busy: 3_600_000 }
+/**
+ * A line may be down for a night; a service that stays busy for an hour has another reason. What it fails at by itself may
+ * be this one question, and the next one is waiting for its turn.
+ */
+export const PATIENCE_MS = { offline: 6 * 3_600_000, busy: 3_600_000, fault: 120_000 }
 
 /** What the same request may well succeed without in a while; null for any other failure. */
 export function disturbance(error: unknown): Disturbance | null {
   const { code, retry } = (error ?? {}) as ErrorFlags & { code?: unknown }
   if (code === 'offline') return 'offline'
-  return retry === true ? 'busy' : null
+  if (retry !== true) return null
+  return code === 'fault' ? 'fault' : 'busy'
 }
 
 export type Disturbance = keyof typeof PATIENCE_MS
+
+/** What a company answers when it fails at a question by itself, or comes to no end with it; with others it is busy. */
+const FAULTS = new Set([500, 504, 524])
+export const faultIn = (status: number) => (FAULTS.has(status) ? { code: 'fault' } : {})
+
+/** Why a request to a company came to nothing: the client has one kind of failure for it. */
+export function unreachable(company: string, cause: TypeError) {
+  const { code } = recordOf(cause.cause)
+  const isLate = code === 'UND_ERR_HEADERS_TIMEOUT' || code === 'UND_ERR_BODY_TIMEOUT'
+  if (!isLate)
+    return new PersonError(`${company} can’t be reached. Check your connection, then try again.`, {
+      code: 'offline',
+      cause,
+    })
+  // Each such answer may be paid for: it is asked only once more.
+  const againMs = PATIENCE_MS.fault
+  return new PersonError(`${company} took too long to answer.`, { code: 'fault', retry: true, againMs, cause })
+}
 
 /** What the person reads meanwhile. */
 export const WAITING: Readonly<Record<Disturbance, string>> = {
   offline: 'Waiting for the connection',
   busy: 'Waiting for the AI',
+  fault: 'Waiting for the AI',
 }
 
 export interface Patience {
@@ -36,7 +60,7 @@ export interface Patience {
 /** Asks an AI until it answers, or until what disturbs it has lasted too long. */
 export async function patiently<Made>(work: () => Promise<Made>, { signal, onWait }: Patience): Promise<Made> {
   // Not by the clock: a pause, or the computer's sleep, is no waiting.
-  let waitedMs = 0
+  const waitedMs = { offline: 0, busy: 0, fault: 0 }
   for (let tries = 0; ; tries++) {
     try {
       return await work()
@@ -45,10 +69,10 @@ export async function patiently<Made>(work: () => Promise<Made>, { signal, onWai
       const why = disturbance(error)
       if (!why) throw error
       const { againMs = AGAIN_MS[Math.min(tries, AGAIN_MS.length - 1)] } = error as ErrorFlags
-      if (waitedMs + againMs > PATIENCE_MS[why]) throw error
+      if (waitedMs[why] + againMs > PATIENCE_MS[why]) throw error
       onWait?.(why, `${messageOf(error)} Next try in ${Math.ceil(againMs / 1000)} s.`)
       await sleep(againMs, signal)
-      waitedMs += againMs
+      waitedMs[why] += againMs
       onWait?.()
     }
   }

@@ -1,6 +1,7 @@
 // One question to an AI company, paid for with the person's own key.
 
 import { PersonError } from '../../common/errors.ts'
+import { faultIn, unreachable } from '../../common/patience.ts'
 import { parseJson } from './parse-json.ts'
 import type { Provider } from './providers.ts'
 import { FORMS, field, type Question, type Reply } from './requests.ts'
@@ -64,11 +65,12 @@ function unanswered(company: string, { status, answer, againMs }: Said) {
   }
   const reason = companyError(answer)
   const retry = status < 300 || status === 408 || status >= 500
-  return new PersonError(`${company} couldn’t answer (${status}${reason && `: ${reason}`}).`, { retry, againMs })
+  return new PersonError(`${company} couldn’t answer (${status}${reason && `: ${reason}`}).`, {
+    ...faultIn(status),
+    retry,
+    againMs,
+  })
 }
-
-const unreachable = (company: string, cause: unknown) =>
-  new PersonError(`${company} can’t be reached. Check your connection, then try again.`, { code: 'offline', cause })
 
 /** The answer is read whole. */
 export async function askCompany(

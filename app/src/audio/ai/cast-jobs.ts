@@ -19,14 +19,32 @@ export interface CastFix {
   attribution: Record<string, string>
   merge: { from: string; into: string }[]
   newCast: { key: string; name: string; gender: 'male' | 'female' | 'neutral' }[]
-  /** How many questions failed; a result without it may be kept. */
+  /** How many questions failed. */
   failed?: number
+  /** The quotes that nothing was answered about yet; a result without it is whole. */
+  open?: string[]
   /** Why, when none was answered. */
   reason?: string
 }
 
+/** What the answers about one book have shown of the AI. */
+export interface CastRun {
+  /** It has answered: where it says nothing, it has no words, and would have none the next time. */
+  speaks: boolean
+  /** Since its last answer. */
+  failures: number
+}
+
+interface CastOptions extends JobOptions {
+  run?: CastRun
+  /** Hears after each answer what is known by then. */
+  onAnswer?: (fix: CastFix) => void
+}
+
 /** The next question would fail as well: the person has to do something first. */
 const NEEDS_PERSON = new Set<unknown>(['key', 'credit', 'no_ai'])
+/** So many failures one after another are no matter of the questions. */
+const MOST_FAILURES = 4
 
 /** How many paragraphs one question shows, and how many of them stand before the first one asked about. */
 const WINDOW = 46
@@ -83,7 +101,7 @@ export async function castCheck(
   paragraphs: readonly string[],
   unsure: readonly string[],
   cast: readonly Member[],
-  options: JobOptions = {},
+  { run = { speaks: false, failures: 0 }, onAnswer, ...options }: CastOptions = {},
 ): Promise<CastFix> {
   const quotes = new Map<number, string[]>()
   for (const key of unsure) {
@@ -94,17 +112,27 @@ export async function castCheck(
   const merge: CastFix['merge'] = []
   const newCast: CastFix['newCast'] = []
   const keyIn = keyFinder(cast)
-  let failed = 0
-  let reason = ''
   const wanted = [...quotes.keys()].sort((a, b) => a - b)
   const windows = castWindows(wanted, paragraphs.length)
-  const result = () => ({
-    ...{ attribution: Object.fromEntries(said), merge, newCast },
-    ...(failed && { failed }),
-    ...(failed === windows.length && reason && { reason }),
-  })
+  /** The windows without an answer, those not asked about yet included. */
+  const open = new Set(windows)
+  const wordless = new Set<(typeof windows)[number]>()
+  let failed = 0
+  let reason = ''
+  function result(): CastFix {
+    const left = [...open].filter(window => !(run.speaks && wordless.has(window)))
+    const keys = left.flatMap(({ ask }) => ask.flatMap(para => quotes.get(para) ?? [])).filter(key => !said.has(key))
+    const count = failed + (run.speaks ? 0 : wordless.size)
+    return {
+      ...{ attribution: Object.fromEntries(said), merge, newCast },
+      ...(count && { failed: count }),
+      ...(keys.length && { open: [...new Set(keys)] }),
+      ...(count === windows.length && reason && { reason }),
+    }
+  }
 
-  for (const { from, to, ask: numbers } of windows) {
+  for (const window of windows) {
+    const { from, to, ask: numbers } = window
     let answer: unknown
     try {
       answer = await ask.json(
@@ -126,13 +154,17 @@ export async function castCheck(
         { maxTokens: 1500, ...options },
       )
     } catch (error) {
-      failed++
+      const { code } = error as ErrorFlags & { code?: unknown }
+      if (code === 'empty') wordless.add(window)
+      else failed++
       if (options.signal?.aborted) return result()
       reason = messageOf(error)
       ask.warn(`Cast check failed: ${reason}`)
-      if (NEEDS_PERSON.has((error as ErrorFlags & { code?: unknown }).code)) throw error
+      if (NEEDS_PERSON.has(code) || (code !== 'empty' && ++run.failures >= MOST_FAILURES)) throw error
       continue
     }
+    open.delete(window)
+    Object.assign(run, { speaks: true, failures: 0 })
     for (const [para, speakers] of fieldsOf(answer, 'speakers'))
       for (const key of quotes.get(Number(para)) ?? []) said.set(key, keyIn(textIn(speakers, para)) || 'narrator')
     for (const pair of listIn(answer, 'same')) {
@@ -143,6 +175,7 @@ export async function castCheck(
       const [key, name] = [keyIn(textIn(person, 'key')), textIn(person, 'name')]
       if (key && name) newCast.push({ key, name: name.slice(0, 60), gender: genderOf(person, 'gender') ?? 'neutral' })
     }
+    onAnswer?.(result())
   }
   return result()
 }

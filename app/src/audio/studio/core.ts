@@ -47,7 +47,7 @@ export abstract class StudioCore extends EventEmitter<StudioEvents> {
   readonly scanCtl = new Map<string, ScanControl>()
   /** Voices whose speaking rate is being measured. */
   readonly measuring = new Map<string, Promise<number>>()
-  /** `dropped`: the person wants nothing of it, so what was translated goes too. */
+  /** `dropped`: by the person, and not by a quit. */
   translating: (Stoppable & { paused: boolean; dropped?: boolean }) | null = null
   designing: { stop: boolean } | null = null
   settling = false

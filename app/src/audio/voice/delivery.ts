@@ -1,7 +1,7 @@
 import type { Tone } from '../book/project/records.ts'
 import LISTS from './reading-words.json'
 
-export { takesNotes } from '../book/project/takes-notes.ts'
+export { takesNotes, takesSpeed } from '../book/project/heard-by.ts'
 
 /** The opening of every note to a voice that takes instructions. */
 export const BRIEF =

@@ -1,4 +1,5 @@
 import { clamp } from '../../../common/values.ts'
+import { takesSpeed } from '../project/heard-by.ts'
 import { type CastMember, DEFAULT_SETTINGS, type Pauses, type Settings, type Tone } from '../project/records.ts'
 import { speakable } from '../speech/segment.ts'
 import { flat, RE, round, sayLike, speakerName } from './note-words.ts'
@@ -87,13 +88,13 @@ const ASKED = /\b(?:should|please|want|need|didn['’]?t|did not|wasn['’]?t|mi
 
 const pointsAtPlace = (note: string) => /["“‘][^"”’]{2,}["”’]/.test(note) || BOOK_RE.time.test(note)
 
-function paceChange(note: string, { pace = 'natural', speed = 1 }: Partial<Settings>): BookChange | null {
+function paceChange(note: string, { pace = 'natural', speed = 1, engine }: Partial<Settings>): BookChange | null {
   const step = RE.fast.test(note) ? -1 : RE.slow.test(note) ? 1 : 0
   if (!step) return null
   const next = pace === 'off' ? undefined : PACES[PACES.indexOf(pace) + step]
   if (next) return { type: 'pace', value: next }
   const value = round(clamp(speed + step * 0.05, 0.8, 1.2), 2)
-  return value === speed ? null : { type: 'speed', value }
+  return value === speed || !takesSpeed(engine) ? null : { type: 'speed', value }
 }
 
 function pauseKey(note: string): PauseKey {

@@ -1,6 +1,7 @@
 // Recorded lines that have left a chapter's text. They stay in its file, and when the same words are said by the same
 // speaker again, the line comes back whole: its takes, its delivery and its lock.
 
+import { asHeard } from '../speech/as-heard.ts'
 import { sayingOf } from '../speech/segment.ts'
 import { chooseFitting, chosenTake } from './line-sound.ts'
 import type { Chapter, Line } from './records.ts'
@@ -56,7 +57,7 @@ export function giveTakesBack(chapter: Chapter) {
   const stock = lineStock(gone)
   const lines = chapter.lines.map(line => {
     const recorded = line.takes.length ? undefined : stock.take(line)
-    return recorded ? Object.assign(recorded, ownOf(line), { refs: line.refs, kind: line.kind }) : line
+    return recorded ? Object.assign(recorded, ownOf(line), { refs: line.refs, kind: line.kind, text: line.text }) : line
   })
   const back = new Set(lines)
   if (!gone.some(line => back.has(line))) return false
@@ -76,7 +77,7 @@ export function swapInFitting(chapter: Chapter) {
   const isOpen = (line: Line) =>
     !line.locked && (!chosenTake(line) || !line.takes.some(({ fp, mute }) => fp === line.fp && !mute))
   if (!gone.length || !lines.some(isOpen)) return false
-  const soundOf = ({ text }: Line, fp = '') => `${text}\0${fp}`
+  const soundOf = ({ text }: Line, fp = '') => `${asHeard(text)}\0${fp}`
   // One without a choice has lost its sound.
   const fitting = new Map(
     gone
@@ -87,10 +88,10 @@ export function swapInFitting(chapter: Chapter) {
   chapter.lines = lines.map(line => {
     const back = isOpen(line) ? fitting.get(soundOf(line, line.fp)) : undefined
     if (!back || !left.delete(back)) return line
-    const { refs, kind, voice, style, notes, locked, textOverride, spoken, fp } = line
+    const { refs, kind, voice, text, style, notes, locked, textOverride, spoken, fp } = line
     // Said as it was when it left, it has its delivery and its lock again; a line of its own keeps what was set on it.
     const comesWhole = back.fp === fp && !isWorthKeeping(line)
-    Object.assign(back, { refs, kind, voice }, !comesWhole && { style, notes, locked, textOverride, spoken, fp })
+    Object.assign(back, { refs, kind, voice, text }, !comesWhole && { style, notes, locked, textOverride, spoken, fp })
     chooseFitting(back, fp ?? '')
     left.add(Object.assign(line, { style: {}, notes: '', textOverride: undefined }))
     return back

@@ -1,10 +1,11 @@
+import { asHeard } from '../speech/as-heard.ts'
 import { type Replacer, spoken } from '../speech/normalize.ts'
+import { takesDirection, takesNotes, takesSpeed } from './heard-by.ts'
 import { ownVoice } from './own-voice.ts'
 import { sha } from './project-files.ts'
-import type { CastMember, Line, LineStatus, LineStyle, ProjectRecord, Take, VoiceGroup } from './records.ts'
-import { takesNotes } from './takes-notes.ts'
+import type { CastMember, Line, LineStatus, LineStyle, ProjectRecord, Settings, Take, VoiceGroup } from './records.ts'
 
-/** What a line sounds like; any change of it gives another fingerprint. */
+/** What a line sounds like; what can be heard of a change gives another fingerprint. */
 export interface LineSpec {
   spoken: string
   voice: string | null
@@ -38,22 +39,41 @@ export function voiceFor({ settings, cast }: ProjectRecord, key: string) {
   return voices.narrator
 }
 
-export function lineSpec(book: ProjectRecord, line: Line, said: string): LineSpec {
+interface Heard {
+  spoken: string
+  voice: string | null
+  speed: number
+  instruct?: string
+  seedShift?: number
+}
+
+export function fingerprint(
+  { engine, toneRead }: Settings,
+  { spoken, voice, speed, instruct = '', seedShift = 0 }: Heard,
+) {
+  const parts = [spoken, voice ?? '', engine ?? '', speed.toFixed(2), instruct, Math.trunc(seedShift)]
+  if (toneRead && takesNotes(engine)) parts.push(toneRead)
+  return sha(parts.join('|'))
+}
+
+export function lineSpec(
+  book: ProjectRecord,
+  line: Line,
+  said: string,
+  voice: string | null = voiceFor(book, line.voice),
+): LineSpec {
   const { settings } = book
   const member = line.voice === 'narrator' ? null : castMember(book, line.voice)
   const style = { ...(member?.style && { instruct: member.style }), ...line.style }
   const speed = (style.speed ?? 1) * (member?.speed || 1) * (settings.speed || 1)
-  const voice = voiceFor(book, line.voice)
-  const parts = [
-    said,
-    voice ?? '',
-    settings.engine ?? '',
-    speed.toFixed(2),
-    style.instruct ?? '',
-    Math.trunc(style.seedShift ?? 0),
-  ]
-  if (settings.toneRead && takesNotes(settings.engine)) parts.push(settings.toneRead)
-  return { spoken: said, voice, speed, style, fp: sha(parts.join('|')) }
+  const fp = fingerprint(settings, {
+    spoken: asHeard(said),
+    voice,
+    speed: takesSpeed(settings.engine) ? speed : 1,
+    instruct: takesDirection(settings.engine) ? style.instruct : '',
+    seedShift: style.seedShift,
+  })
+  return { spoken: said, voice, speed, style, fp }
 }
 
 export const saidOf = (line: Line, respell: Replacer, lang: string) =>

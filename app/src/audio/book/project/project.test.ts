@@ -202,18 +202,72 @@ describe('what a line sounds like', () => {
     expect(hashIndex('ab', 4)).toBe(1)
   })
 
-  test('the book’s tone counts only for voices that hear it', () => {
+  test.each([
+    ['kokoro', ['speed']],
+    ['storyteller', ['speed', 'note', 'tone']],
+    ['service:openai', ['speed', 'note', 'tone']],
+    ['service:google', ['note']],
+    ['service:azure', ['speed']],
+    ['service:dashscope', []],
+  ])('of speed, note and tone, %s hears %j', (engine, heard) => {
     const book = make('Hello.')
+    const { settings } = book.data
     const chapter = first(book)
-    const stale = (engine: string) => {
-      Object.assign(book.data.settings, { engine, toneRead: null })
-      book.refreshFingerprints(chapter)
-      record(book, chapter, chapter.lines[0])
-      book.data.settings.toneRead = 'serious'
-      book.refreshAll()
-      return chapter.lines[0].status
+    const [line] = chapter.lines
+    settings.engine = engine
+    const changes = {
+      speed: () => void (settings.speed += 0.1),
+      note: () => void (line.style.instruct = 'tired'),
+      tone: () => void (settings.toneRead = 'serious'),
     }
-    expect([stale('kokoro'), stale('storyteller'), stale('service:openai')]).toEqual(['ok', 'stale', 'stale'])
+    const outdated = Object.entries(changes).flatMap(([name, change]) => {
+      book.refreshFingerprints(chapter)
+      record(book, chapter, line)
+      change()
+      book.refreshAll()
+      return line.status === 'stale' ? name : []
+    })
+    expect(outdated).toEqual(heard)
+  })
+
+  test.each([
+    [
+      'en',
+      `"Wait... it's O'Dowd," he said. "'Tis the '60s - or 5'11"!"`,
+      '“Wait… it’s O’Dowd,” he said. “’Tis the ’60s — or 5’11”!”',
+    ],
+    ['en', '‘Go,’ she said. ‘It was the boys’ boat.’', '“Go,” she said. “It was the boys’ boat.”'],
+    ['fr', `"Où est l'eau ?" dit-il...`, '« Où est l’eau ? » dit-il…'],
+    ['de', '»Ja«, sagte sie. "Es war 1906."', '„Ja“, sagte sie. „Es war 1906.“'],
+    ['zh', '“好。”他说。', '「好。」他说。'],
+  ])('%s: other marks are shown and cost no recording', (lang, before, after) => {
+    const book = make(before)
+    Object.assign(book.data, { pronounce: [{ written: "O'Dowd", spoken: 'oh-DOWD' }] })
+    book.data.settings.lang = lang
+    const chapter = first(book)
+    book.refreshFingerprints(chapter)
+    for (const line of chapter.lines) record(book, chapter, line)
+    book.replaceText(chapter.id, after)
+    expect(chapter.lines.map(({ status }) => status)).toEqual(chapter.lines.map(() => 'ok'))
+    const shown = chapter.lines.map(({ text }) => text).join('')
+    expect(shown.replaceAll(' ', '')).toBe(after.replaceAll(' ', ''))
+  })
+
+  test.each([
+    ['en', 'So were they.', 'So we’re they.'],
+    ['en', 'He left.', 'He left?'],
+    ['en', 'He left…', 'He left.'],
+    ['en', 'He was 5\'11" tall.', 'He was 5\'10" tall.'],
+    ['en', 'A well-known man.', 'A well — known man.'],
+    ['de', 'Ein Rohr von 6" lag da.', "Ein Rohr von 6' lag da."],
+  ])('%s: %s is not %s', (lang, before, after) => {
+    const book = make(before)
+    book.data.settings.lang = lang
+    const chapter = first(book)
+    book.refreshFingerprints(chapter)
+    record(book, chapter, chapter.lines[0])
+    book.replaceText(chapter.id, after)
+    expect(chapter.lines[0].status).toBe('new')
   })
 
   test.each([

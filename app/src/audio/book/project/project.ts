@@ -10,6 +10,7 @@ import { wholeWords } from '../speech/whole-words.ts'
 import { giveTakesBack, keepGone, lineStock, swapInFitting } from './gone-lines.ts'
 import { castMember, chooseFitting, chosenTake, isSpare, lineSpec, saidOf, statusOf, voiceFor } from './line-sound.ts'
 import { chooseHeard } from './lost-sound.ts'
+import { bringLineUpToDate } from './older-rules.ts'
 import { isFileName, isId, newId, writeJson } from './project-files.ts'
 import { completed, listedIn, openProject, readChapter, readProject, wholeRecord } from './project-read.ts'
 import { carryQuotes, matchTexts, moveScenes } from './quote-keys.ts'
@@ -170,20 +171,11 @@ export class Project {
   private bringUpToDate(chapter: Chapter) {
     const { spokenRules = 0 } = chapter
     if (spokenRules < SPOKEN_RULES) {
-      // What has left the text may have been recorded for one narrator, or for a full cast.
-      const modes = ['single', 'cast'] as const
-      const readings = modes.map(mode => ({ ...this.data, settings: { ...this.data.settings, mode } }))
-      for (const line of [...chapter.lines, ...(chapter.gone ?? [])]) {
-        const before = line.spoken ?? ''
-        const { spoken } = this.lineSpec(line)
-        if (spoken === before) continue
-        for (const book of readings) {
-          // One that doesn't fit was recorded before more than the rules changed.
-          const [was, fp] = [before, spoken].map(said => lineSpec(book, line, said).fp)
-          for (const take of line.takes) if (take.fp === was) take.fp = fp
-        }
-      }
+      for (const line of [...chapter.lines, ...(chapter.gone ?? [])])
+        bringLineUpToDate(this.data, line, this.lineSpec(line).spoken)
       chapter.spokenRules = SPOKEN_RULES
+      // Else its file would stay of the old rules, while the book's record goes on changing.
+      this.changed(chapter.id)
     }
     if (giveTakesBack(chapter)) this.refreshFingerprints(chapter)
   }
@@ -254,7 +246,7 @@ export class Project {
     const known = lineStock(before.filter(line => !staying.has(line)))
     chapter.lines = cut.map((fresh, n) => {
       const kept = stayed.get(n) ?? known.take(fresh) ?? gone.take(fresh)
-      if (kept) return Object.assign(kept, { refs: fresh.refs, kind: fresh.kind })
+      if (kept) return Object.assign(kept, { refs: fresh.refs, kind: fresh.kind, text: fresh.text })
       return { id: newId('l'), ...fresh, takes: [], take: -1, style: {}, notes: '', locked: false }
     })
     keepGone(chapter, [...known.rest(), ...gone.rest()])

@@ -1,3 +1,4 @@
+import { asHeard } from '../speech/as-heard.ts'
 import { quoteParts } from '../speech/segment.ts'
 import type { Chapter } from './records.ts'
 
@@ -65,7 +66,7 @@ const quotesIn = (paragraphs: readonly string[], from: number, to: number) =>
     .slice(from, to)
     .flatMap((paragraph, n) =>
       quoteParts(paragraph).flatMap(({ q, text }): Quote[] =>
-        q < 0 ? [] : [{ key: `${from + n}:${q}`, para: n, text }],
+        q < 0 ? [] : [{ key: `${from + n}:${q}`, para: n, text: asHeard(text) }],
       ),
     )
 

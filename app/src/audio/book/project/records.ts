@@ -198,7 +198,8 @@ export interface Chapter {
   manual?: Record<string, string | null>
   /** Quotes whose speaker is a guess. */
   unsure?: string[]
-  castAi?: { h: string; fix: unknown }
+  /** What the text AI told of its speakers; `by` is the way it was asked. */
+  castAi?: { h: string; fix: unknown; by?: string }
   /** Recorded lines that left the text, the latest first (gone-lines.ts). */
   gone?: Line[]
   /**

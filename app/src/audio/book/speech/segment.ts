@@ -1,5 +1,6 @@
 import { blankBetween, countWords } from '../../../common/language/every-script.ts'
 import { meantLines } from '../../../common/language/typed-lines.ts'
+import { asHeard } from './as-heard.ts'
 import { SECTION_HEAD, splitSentences } from './sentences.ts'
 
 export { SECTION_HEAD, splitSentences } from './sentences.ts'
@@ -172,8 +173,8 @@ export function segmentsOf(paragraph: string | null | undefined) {
 const glue = (a: string, b: string, end = a) =>
   a + (/^(?:[,.;:!?…)\]”،؛؟۔।]|[»’](?!\p{L}))/u.test(b) ? '' : blankBetween(end, b)) + b
 
-/** What a line says and who says it, as one text; a set of them tells what is recorded. */
-export const sayingOf = ({ text, voice }: Pick<CutLine, 'text' | 'voice'>) => `${voice}\0${text}`
+/** What a line says to the ear and who says it, as one text; a set of them tells what is recorded. */
+export const sayingOf = ({ text, voice }: Pick<CutLine, 'text' | 'voice'>) => `${voice}\0${asHeard(text)}`
 
 export interface LineOptions {
   /** Without it the narrator reads everything. */

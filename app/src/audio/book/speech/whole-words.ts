@@ -19,7 +19,7 @@ function besides(letter: string, word: string, isEnd: boolean) {
   return String.raw`(?![${JOINED}ー])[\p{L}\p{N}]`
 }
 
-/** Matches any of the texts, as typed, where they are whole words, in any script. */
+/** Matches any of the texts where they are whole words, in any script, with either apostrophe. */
 export function wholeWords(texts: readonly string[], flags: 'u' | 'iu' | 'gu' | 'giu') {
   // A place is looked at once for all words that may not have the same beside them: there may be hundreds.
   const alike = new Map<string, string[]>()
@@ -28,7 +28,7 @@ export function wholeWords(texts: readonly string[], flags: 'u' | 'iu' | 'gu' | 
     const letters = [...text]
     const [before, after] = [besides(letters[0], text, false), besides(letters[letters.length - 1], text, true)]
     const place = `${before && `(?<!${before})`}(?:WORDS)${after && `(?!${after})`}`
-    alike.set(place, [...(alike.get(place) ?? []), escapePattern(text)])
+    alike.set(place, [...(alike.get(place) ?? []), escapePattern(text).replace(/['’]/g, "['’]")])
   }
   const patterns = Array.from(alike, ([place, words]) => place.replace('WORDS', () => words.join('|')))
   return new RegExp(patterns.join('|'), flags)

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { EventEmitter } from 'node:events'
-import { isCancelled, messageOf, PersonError, stopped } from '../../../common/errors.ts'
+import { type ErrorFlags, isCancelled, messageOf, PersonError, stopped } from '../../../common/errors.ts'
 import { AGAIN_MS, disturbance, PATIENCE_MS } from '../../../common/patience.ts'
 import { sleep } from '../../../common/time.ts'
 import type { Project } from '../../book/project/project.ts'
@@ -57,7 +57,11 @@ const LASTING = new Set<unknown>(['disk_full', 'no_folder'])
 const OF_ONE_VOICE = new Set<unknown>(['credit', 'key', 'no_model', 'no_engine'])
 const VOICE_SERVER = 'the voice server'
 
-const WAITING = { offline: 'Waiting for the connection', busy: 'Waiting for the voice service' }
+const WAITING = {
+  offline: 'Waiting for the connection',
+  busy: 'Waiting for the voice service',
+  fault: 'Waiting for the voice service',
+}
 
 /** The recording queue: one job at a time, kept in a file so that it survives a restart. */
 export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
@@ -365,22 +369,24 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
 
   async patiently<Made>(job: RecordingJob, work: () => Promise<Made>): Promise<Made> {
     // By the waits alone: after a night's pause, or the computer's sleep, the line may take a moment to come back.
-    let waitedMs = 0
+    const waitedMs = { offline: 0, busy: 0, fault: 0 }
     for (let tries = 0; ; tries++) {
       try {
         return await work()
       } catch (error) {
         const why = disturbance(error)
-        if (!why || job.cancel || this.closing || waitedMs > PATIENCE_MS[why]) throw error
-        this.saveFirst()
+        if (!why || job.cancel || this.closing) throw error
         const { againMs = AGAIN_MS } = this.options
-        const ms = againMs[Math.min(tries, againMs.length - 1)]
+        const ms = (error as ErrorFlags).againMs ?? againMs[Math.min(tries, againMs.length - 1)]
+        // The next sentence waits for its turn, so here the coming wait counts too.
+        if (waitedMs[why] + (why === 'fault' ? ms : 0) > PATIENCE_MS[why]) throw error
+        this.saveFirst()
         this.logger.log('info', 'recorder', `${messageOf(error)} Next try in ${ms / 1000} s.`)
         const { phase, done, of } = job
         this.tell('progress', { job: nameOf(job), phase, done, of, note: WAITING[why] })
         for (let waited = 0; waited < ms && !job.cancel && !this.closing; waited += PAUSE_LOOK_MS)
           await this.rest(job, PAUSE_LOOK_MS)
-        waitedMs += ms
+        waitedMs[why] += ms
         await this.waitIfPaused(job)
       }
     }

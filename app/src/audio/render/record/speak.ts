@@ -138,7 +138,7 @@ async function speakOnline(
     try {
       spoken = await booth.patiently(job, () => speakNow(line.id))
     } catch (error) {
-      const isForTheLine = error instanceof PersonError && error.code === 'line'
+      const isForTheLine = error instanceof PersonError && (error.code === 'line' || error.code === 'fault')
       if (!isForTheLine || !refused?.(line, error.message)) throw error
       continue
     }

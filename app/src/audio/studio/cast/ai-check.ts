@@ -4,8 +4,10 @@
 import { messageOf } from '../../../common/errors.ts'
 import { WAITING } from '../../../common/patience.ts'
 import { sleep } from '../../../common/time.ts'
-import { recordOf, stringOf } from '../../../common/values.ts'
+import { isRecord, listOf, recordOf, stringOf } from '../../../common/values.ts'
 import type { JobOptions } from '../../ai/ask.ts'
+import type { CastFix, CastRun } from '../../ai/cast-jobs.ts'
+import { textsOf } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
 import type { ScanControl } from '../long-jobs.ts'
 import type { Book } from '../projects/book.ts'
@@ -30,6 +32,7 @@ export interface Scanning {
   found: Findings
   /** Settled once: another choice for the suite, or another person, doesn't reach a check that is under way. */
   route?: string
+  run: CastRun
   /** Chapters that have their answer. */
   checked: number
   stopped: boolean
@@ -77,31 +80,81 @@ async function whenFree<Answer>(scanning: Scanning, text: string, ask: (how: Job
   return null
 }
 
-/** An answer is kept with its chapter, so that a later scan goes on where this one stopped. */
-async function answerFor(scanning: Scanning, chapter: ScannedChapter, fresh: boolean) {
-  const { studio, book, control, found } = scanning
-  const { id, title, paragraphs, unsure } = chapter
-  const h = sha1(JSON.stringify([paragraphs, unsure]))
-  const kept = book.has(id) ? book.chapter(id).castAi : undefined
-  if (!fresh && kept?.h === h && kept.fix) return kept.fix
-  const fix = await whenFree(scanning, `Checking who speaks in ${title} (${control.i} of ${control.of})`, how =>
-    studio.textAi.castCheck(paragraphs, unsure, found.cast, how),
-  )
-  if (fix && !fix.failed && book.has(id)) book.saveChapter(Object.assign(book.chapter(id), { castAi: { h, fix } }))
-  return fix
+/** What was answered about a chapter before, with what is answered about the rest of it. */
+function joined(before: Record<string, unknown>, more: CastFix) {
+  return {
+    ...more,
+    attribution: { ...recordOf(before.attribution), ...more.attribution },
+    merge: [...listOf(before.merge), ...more.merge],
+    newCast: [...listOf(before.newCast), ...more.newCast],
+  }
 }
 
+/** What the AI has told of a chapter, once it was asked about everything in it. */
+const isWhole = (fix: unknown) => isRecord(fix) && !listOf(fix.open).length
+
+const hashOf = ({ paragraphs, unsure }: ScannedChapter) => sha1(JSON.stringify([paragraphs, unsure]))
+
+const castAiOf = ({ book }: Scanning, { id }: ScannedChapter) => (book.has(id) && book.chapter(id).castAi) || undefined
+
+/** What was answered about a chapter as it is now. */
+function keptFor(scanning: Scanning, chapter: ScannedChapter) {
+  const { h, fix } = castAiOf(scanning, chapter) ?? {}
+  return isRecord(fix) && h === hashOf(chapter) ? fix : null
+}
+
+/** Whether the AI that is asked now has told who speaks anywhere in the book. */
+const hasSpoken = (scanning: Scanning) =>
+  scanning.found.chapters.some(chapter => {
+    const { by, fix } = castAiOf(scanning, chapter) ?? {}
+    return by === scanning.route && Object.keys(recordOf(recordOf(fix).attribution)).length > 0
+  })
+
+/** Each answer is kept with its chapter as it comes: whatever ends this scan, a later one asks only for the rest. */
+async function answerFor(scanning: Scanning, chapter: ScannedChapter, fresh: boolean) {
+  const { studio, book, control, found, run } = scanning
+  const { id, title, paragraphs, unsure } = chapter
+  const known = keptFor(scanning, chapter)
+  if (!fresh && isWhole(known)) return known
+  const h = hashOf(chapter)
+  let fix: Record<string, unknown> = (!fresh && known) || { open: unsure }
+  return whenFree(scanning, `Checking who speaks in ${title} (${control.i} of ${control.of})`, async how => {
+    const before = fix
+    function keep(more: CastFix) {
+      fix = joined(before, more)
+      if (!book.has(id) || (isWhole(known) && !isWhole(fix))) return
+      book.saveChapter(Object.assign(book.chapter(id), { castAi: { h, fix, by: scanning.route } }))
+    }
+    const open = textsOf(before.open)
+    keep(await studio.textAi.castCheck(paragraphs, open, found.cast, { ...how, run, onAnswer: keep }))
+    return fix
+  })
+}
+
+/** Once it is stopped, or the AI can't go on, the rest of the book has what was answered before. */
 export async function checkChapters(scanning: Scanning, fresh: boolean) {
-  const { control, found } = scanning
+  const { studio, control, found, run } = scanning
+  scanning.route = studio.textAi.route()
+  run.speaks = hasSpoken(scanning)
+  let failure: unknown
   for await (const chapter of inSlices(found.chapters)) {
-    control.i++
-    const fix = await answerFor(scanning, chapter, fresh)
-    scanning.stopped = !fix
-    if (!fix) return
-    if (!recordOf(fix).failed) scanning.checked++
-    if (chapter.unsure.length && scanning.reason !== '') scanning.reason = stringOf(recordOf(fix).reason)
+    let fix: Record<string, unknown> | null = null
+    if (!scanning.stopped && !failure) {
+      control.i++
+      try {
+        fix = await answerFor(scanning, chapter, fresh)
+        scanning.stopped = !fix
+      } catch (error) {
+        failure = error
+      }
+    }
+    fix ??= keptFor(scanning, chapter)
+    if (!fix) continue
+    if (isWhole(fix)) scanning.checked++
+    if (chapter.unsure.length && scanning.reason !== '') scanning.reason = stringOf(fix.reason)
     takeAnswer(found, chapter, fix)
   }
+  if (failure) throw failure
 }
 
 /** Places where someone speaks, each with the paragraph before. */

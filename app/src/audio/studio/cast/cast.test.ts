@@ -137,6 +137,30 @@ describe('the scan', () => {
     expect(await studio.scanCast(pid)).toMatchObject({ aiUsed: true, unsure: 2, unchecked: 2, summary })
   })
 
+  test.each([
+    ['has no words for', '', 0, 0],
+    ['fails at', new PersonError('It fell over.'), 1, 1],
+    ['is out of credit at', new PersonError('No credit.', { code: 'credit' }), 1, 2],
+    ['is stopped at', null, 1, 2],
+  ])('what an AI that %s a passage told of the others is paid once', async (_, trouble, unchecked, left) => {
+    const { studio, book, answerWith, asked } = testStudio()
+    // Three questions: each passage stands far from the others.
+    const { pid } = await book([
+      ['boat', 'ferry', 'barge'].map(about => `${talk(about)}\n\n${sentences(50)}`).join('\n\n'),
+    ])
+    answerWith((question, signal) => {
+      if (!question.includes('The ferry is late')) return standIn(question)
+      if (trouble === null) setTimeout(() => studio.castStop(pid))
+      return trouble instanceof Error ? Promise.reject(trouble) : (trouble ?? gate().pass(signal))
+    })
+    const { summary } = await studio.scanCast(pid)
+    expect(summary.data.castCheck?.of ?? 0).toBe(unchecked)
+    asked.length = 0
+    answerWith(standIn)
+    expect(await studio.scanCast(pid)).toMatchObject({ unchecked: 0, summary: { data: { castCheck: null } } })
+    expect(asked).toHaveLength(left)
+  })
+
   test('the writer on this computer waits for a recording', async () => {
     const { studio, book, answerWith, asked, news, steer } = testStudio()
     const { pid } = await book([talk('boat')], PLAIN)

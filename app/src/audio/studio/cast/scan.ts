@@ -126,12 +126,21 @@ async function scan(studio: StudioCore, book: Book, control: ScanControl, option
   }))
   control.of = texts.length
   const found = findingsOf(texts, await apart.run('scanCast', texts))
-  const scanning: Scanning = { studio, book, control, found, checked: 0, stopped: false }
-  const aiUsed = ai !== false && studio.textAi.available() && (await checkWithAi(scanning, !!fresh))
+  const scanning: Scanning = {
+    studio,
+    book,
+    control,
+    found,
+    run: { speaks: false, failures: 0 },
+    checked: 0,
+    stopped: false,
+  }
+  const isAsked = ai !== false && studio.textAi.available()
+  const aiUsed = isAsked && (await checkWithAi(scanning, !!fresh))
   studio.scanCtl.delete(book.id)
   const { stopped, checked } = scanning
-  // The AI may have given some chapters no answer.
-  const unchecked = aiUsed && !stopped ? control.of - checked : 0
+  // The AI may have given some chapters no answer, or have come to an end of its own.
+  const unchecked = isAsked && scanning.run.speaks && !stopped ? control.of - checked : 0
   await intoBook(scanning, stopped || unchecked > 0, switchToCast !== false)
   const summary = summaryOf(studio, await book.readAll())
   const unsure = chaptersOf(book).reduce((sum, chapter) => sum + (chapter.unsure?.length ?? 0), 0)

@@ -100,7 +100,12 @@ function withOwnKey() {
   const sent: string[] = []
   const company = { reply: (_count: number): Response | Error | null => null }
   const textAi = new TextAi({
-    keys: { has: id => id === 'mistral', get: () => choice.key, extra: () => ({ model: 'm' }), set() {} },
+    keys: {
+      has: id => id === 'mistral' || id === 'openai',
+      get: () => choice.key,
+      extra: () => ({ model: 'm' }),
+      set() {},
+    },
     prefs: { get: () => choice.textAi },
     localAi: () => null,
     async fetch(_address, init) {
@@ -192,5 +197,47 @@ test('a full disk pauses it before more is paid for that can’t be kept', async
   studio.stopAll()
   expect(await made).toMatchObject({ cancelled: true })
   expect((await studio.translate(pid, 'de')).chapters).toHaveLength(2)
+  expect(sent).toHaveLength(5)
+})
+
+test('paragraphs that the AI refuses hold up no others, are named, and cost no answer that was paid for', async () => {
+  const { studio, book, choice, sent, company, news } = withOwnKey()
+  const { pid, cids } = await book(CHAPTERS)
+  await studio.editParagraph(pid, cids[0], 3, 'A knife lay there, as long as his arm, and nobody looked at it.')
+  await studio.editParagraph(pid, cids[1], 5, 'Blood ran.')
+  const refuses = () => {
+    company.reply = count =>
+      /\] (?:A knife|Blood)/.test(sent[count - 1])
+        ? Response.json({ error: { message: 'Not this.' } }, { status: 400 })
+        : null
+  }
+  refuses()
+  const first = studio.translate(pid, 'de').catch(error => error)
+  const paused = () => news.translate.at(-1)
+  const named = '“A knife lay there, as long as his…” in “Chapter 1”, “Blood ran.” in “Chapter 2”.'
+  await expect.poll(paused).toMatchObject({ paused: true, done: 30, note: expect.stringContaining(named) })
+  const asked = sent.length
+  studio.pauseTranslate(false)
+  await expect.poll(() => sent.length).toBe(asked + 2)
+  await expect.poll(paused).toMatchObject({ paused: true })
+  studio.cancelTranslate()
+  expect(await first).toMatchObject({ cancelled: true })
+
+  sent.length = 0
+  await studio.editParagraph(pid, cids[0], 3, 'Something lay there.')
+  company.reply = () => null
+  expect((await studio.translate(pid, 'de')).chapters).toHaveLength(2)
+  expect(sent).toHaveLength(2)
+
+  // Stopped for another AI, it is that one's translation.
+  refuses()
+  const again = studio.translate(pid, 'fr').catch(error => error)
+  await expect.poll(paused).toMatchObject({ paused: true })
+  studio.cancelTranslate()
+  await again
+  sent.length = 0
+  company.reply = () => null
+  choice.textAi = 'key:openai'
+  await studio.translate(pid, 'fr')
   expect(sent).toHaveLength(5)
 })

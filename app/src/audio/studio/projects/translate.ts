@@ -8,6 +8,7 @@ import { quoteParts } from '../../book/speech/segment.ts'
 import { LANGUAGES } from '../../voice/catalog.ts'
 import { MULTILINGUAL, speakIn, speaks } from '../../voice/multilingual.ts'
 import type { StudioCore } from '../core.ts'
+import { inSlices } from '../slices.ts'
 import type { BookRecord } from '../types.ts'
 import type { Book } from './book.ts'
 import { makeBook, openBook } from './shelf.ts'
@@ -87,20 +88,25 @@ async function translateChapters(studio: StudioCore, source: Book, translator: T
   const names = new Set([...namesIn(cast), ...cast.map(({ name }) => name)])
   const foreign = [...names].filter(name => !isRight(name)).slice(0, NAMES_KEPT)
   const written = await translator.spell(foreign, isRight, tell)
-  const titles = await translator.translate([...chapters.map(({ title }) => title), source.data.title], tell)
+  const titles = await translator.translate([...chapters.map(({ title }) => title), source.data.title], '', tell)
 
+  const texts: string[][][] = []
   for (const [n, chapter] of chapters.entries()) {
-    const title = titles[n] || chapter.title
-    const paragraphs: string[] = []
-    far.title = title
+    far.title = titles[n] || chapter.title
     tell()
+    const batches: string[][] = []
     for (const batch of batchesOf(chapter.paragraphs)) {
-      paragraphs.push(...(await translator.translate(batch, tell)))
+      batches.push(await translator.translate(batch, chapter.title, tell))
       far.done += batch.length
       tell()
     }
     far.done++
-    const made = copy.addChapter(title, paragraphs.map(text => text.replace(/(?<!\s)\s*\n\s*/g, ' ')).join('\n\n'))
+    texts.push(batches)
+  }
+  await translator.finish(tell)
+  for await (const [n, chapter] of inSlices(chapters.entries())) {
+    const paragraphs = texts[n].flat().map(text => text.replace(/(?<!\s)\s*\n\s*/g, ' '))
+    const made = copy.addChapter(titles[n] || chapter.title, paragraphs.join('\n\n'))
     copy.saveChapter(Object.assign(made, carryAttribution(chapter, made.paragraphs)))
   }
   copy.data.title = titles.at(-1) || source.data.title
@@ -140,13 +146,14 @@ export async function translate(studio: StudioCore, pid: unknown, lang: unknown)
   const names = namesIn(cast).filter(name => isWrittenIn(name, code))
   const stop = new AbortController()
   const running: StudioCore['translating'] = { pid: source.id, stop, paused: false }
-  const answers = keptAnswers(join(source.dir, `translation-${code}.jsonl`))
+  const route = studio.textAi.route()
+  const answers = keptAnswers(join(source.dir, `translation-${code}.jsonl`), route)
   studio.translating = running
   try {
     const made = await makeBook(studio, { title, author }, async copy => {
       const signal = AbortSignal.any([stop.signal, source.removed, copy.removed])
       try {
-        const translator = new Translator({ studio, answers, language, names, signal })
+        const translator = new Translator({ studio, answers, route, language, names, signal })
         const written = await translateChapters(studio, source, translator, copy, code)
         throwIfStopped(signal)
         await takeReading(source, copy, code, written)
@@ -157,7 +164,7 @@ export async function translate(studio: StudioCore, pid: unknown, lang: unknown)
     answers.forget()
     return await summary(studio, made.id)
   } finally {
-    if (running.dropped) answers.forget()
+    if (running.dropped) answers.stopped()
     else answers.write()
     studio.translating = null
   }

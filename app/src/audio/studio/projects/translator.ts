@@ -1,7 +1,7 @@
 // Asks the text AI for a translation of hours, and outlives what disturbs it: a busy service and a lost connection are
 // waited for, and what the person has to see to pauses it. Every answer is kept on the disk as it comes.
 
-import { appendFileSync, readFileSync, rmSync } from 'node:fs'
+import { appendFileSync, existsSync, readFileSync, rmSync } from 'node:fs'
 import { isCancelled, messageOf, throwIfStopped } from '../../../common/errors.ts'
 import { parseJson } from '../../../common/files/json.ts'
 import { disturbance, patiently, WAITING } from '../../../common/patience.ts'
@@ -18,6 +18,11 @@ const PAUSE_LOOK_MS = 300
 
 /** Failures that have nothing to do with the question: the person has to see to them. */
 const LASTING = new Set<unknown>(['no_ai', 'key', 'credit', 'no model', 'memory'])
+/** So many paragraphs refused one after another are no matter of the paragraphs. */
+const MOST_REFUSED = 5
+const MOST_NAMED = 3
+/** The words that a paragraph is known by. */
+const BEGINNING = /^(?:\S+\s+){0,7}\S{1,40}/
 
 /** Why nothing comes for now. */
 export type Waiting = { paused?: true; note?: string }
@@ -25,18 +30,21 @@ type Tell = (waiting?: Waiting) => void
 
 /**
  * The answers of a translation, in a file: one that was cut off goes on with them. Each serves once, since the same words
- * may be translated in two ways.
+ * may be translated in two ways. After a Stop they serve the AI that gave them: who chooses another one wants its own.
  */
-export function keptAnswers(file: string) {
-  const known = new Map<string, string[]>()
+export function keptAnswers(file: string, route: string) {
+  let answers: { of: string; text: string; by: unknown }[] = []
   let lines: string[] = []
   try {
     lines = readFileSync(file, 'utf8').split('\n')
   } catch {}
   for (const line of lines) {
-    const { of, text } = recordOf(parseJson(line))
-    if (typeof of === 'string' && typeof text === 'string') known.set(of, [...(known.get(of) ?? []), text])
+    const { of, text, by, stopped } = recordOf(parseJson(line))
+    if (stopped) answers = answers.filter(answer => answer.by === route)
+    if (typeof of === 'string' && typeof text === 'string') answers.push({ of, text, by })
   }
+  const known = new Map<string, string[]>()
+  for (const { of, text } of answers) known.set(of, [...(known.get(of) ?? []), text])
   let unwritten = ''
   /** False when the disk is full: it all goes with the next try. */
   function write() {
@@ -48,14 +56,16 @@ export function keptAnswers(file: string) {
     unwritten = ''
     return true
   }
+  /** On a line of its own, also after one that a power cut left unfinished. */
+  const note = (entry: object) => {
+    unwritten += `\n${JSON.stringify(entry)}`
+    return write()
+  }
   return {
     take: (paragraph: string) => known.get(sha(paragraph))?.shift(),
-    add(paragraph: string, text: string) {
-      // On a line of its own, also after one that a power cut left unfinished.
-      unwritten += `\n${JSON.stringify({ of: sha(paragraph), text })}`
-      return write()
-    },
+    add: (paragraph: string, text: string, by: string) => note({ of: sha(paragraph), text, by }),
     write,
+    stopped: () => (unwritten || existsSync(file)) && note({ stopped: true }),
     forget: () => rmSync(file, { force: true }),
   }
 }
@@ -63,85 +73,159 @@ export function keptAnswers(file: string) {
 interface Task {
   studio: StudioCore
   answers: ReturnType<typeof keptAnswers>
+  /** Settled once: another choice for the suite, or another person, doesn't reach work that is under way. */
+  route: string
   language: string
   names: readonly NameAbroad[]
   signal: AbortSignal
 }
 
-const isForAll = (error: unknown) =>
-  isCancelled(error) || disturbance(error) !== null || LASTING.has((error as { code?: unknown }).code)
+/** A paragraph that the AI has no translation for, as far as it was asked. */
+interface Refused {
+  paragraph: string
+  /** The chapter's title. */
+  where: string
+  put: (text: string) => void
+}
+
+const isForAll = (error: unknown) => {
+  const why = disturbance(error)
+  return isCancelled(error) || (why !== null && why !== 'fault') || LASTING.has((error as { code?: unknown }).code)
+}
+
+function refusedWords(refused: readonly Refused[]) {
+  const named = refused.slice(0, MOST_NAMED).map(({ paragraph, where }) => {
+    const text = paragraph.trim()
+    const beginning = BEGINNING.exec(text)?.[0] ?? ''
+    return `“${beginning}${beginning === text ? '' : '…'}”${where && ` in “${where}”`}`
+  })
+  const more = refused.length > MOST_NAMED ? ` and ${refused.length - MOST_NAMED} more` : ''
+  return `The AI gave no translation for ${named.join(', ')}${more}. Choose another AI in Settings › Text AI and carry on. Or stop, change those words in the book and translate it again: the rest is kept.`
+}
 
 export class Translator {
   private task: Task
-  /** Settled once: another choice for the suite, or another person, doesn't reach work that is under way. */
-  private route: string
   /** Until something is translated there is nothing to keep, and a failure is told at once. */
   private hasBegun = false
   /** Why it paused by itself. */
   private problem: string | undefined
+  private readonly refused: Refused[] = []
+  /** Refusals since the last answer. */
+  private inARow = 0
 
   constructor(task: Task) {
     this.task = task
-    this.route = task.studio.textAi.route()
   }
 
   /** Settles how names are written that are in other letters than the language's, before any text has them. */
   async spell(names: readonly string[], isRight: (written: string) => boolean, tell: Tell) {
-    const written = await this.translate(names, tell)
-    const found = names.flatMap((name, n) => (isRight(written[n]) ? [[name, written[n]] as const] : []))
+    const written = await this.translate(names, '', tell)
+    // One without an answer stays as it is written.
+    this.refused.length = 0
+    const found = names.flatMap((name, n) => (written[n] && isRight(written[n]) ? [[name, written[n]] as const] : []))
     this.task = { ...this.task, names: [...this.task.names, ...found] }
     return new Map(found)
   }
 
-  /** One answer for each paragraph. Fails only by a Stop, or before anything was translated. */
-  async translate(paragraphs: readonly string[], tell: Tell) {
-    const { answers, signal } = this.task
-    const made = paragraphs.map(answers.take)
-    const missing = () => [...made.keys()].filter(n => made[n] === undefined)
-    this.hasBegun ||= missing().length < made.length
-    const keep = (n: number, text: string) => {
+  /**
+   * One answer for each paragraph, but '' for those that the AI refuses: they hold up no others, and `finish` puts them into
+   * the same list. Fails only by a Stop, or before anything was translated.
+   */
+  async translate(paragraphs: readonly string[], where: string, tell: Tell) {
+    const missing = new Set<number>()
+    const made = paragraphs.map((paragraph, n) => {
+      const known = this.task.answers.take(paragraph)
+      if (known === undefined) missing.add(n)
+      return known ?? ''
+    })
+    this.hasBegun ||= missing.size < made.length
+    const put = (n: number, text: string) => {
       made[n] = text
-      this.hasBegun = true
-      return answers.add(paragraphs[n], text)
+      missing.delete(n)
     }
-    throwIfStopped(signal)
-    while (missing().length) {
+    const keep = (n: number, text: string) => {
+      put(n, text)
+      return this.keep(paragraphs[n], text)
+    }
+    const refuse = (n: number) => {
+      put(n, '')
+      this.refused.push({ paragraph: paragraphs[n], where, put: text => put(n, text) })
+    }
+    throwIfStopped(this.task.signal)
+    while (missing.size) await this.orPause(tell, () => this.fill(paragraphs, [...missing], { keep, refuse }, tell))
+    return made
+  }
+
+  /** Asks again for what was refused, once each time that the person carries on. */
+  async finish(tell: Tell) {
+    while (this.refused.length) {
+      const count = this.refused.length
+      this.pause(refusedWords(this.refused), `${count} paragraph(s) without a translation`, tell)
       await this.whilePaused(tell)
-      try {
-        await this.fill(paragraphs, missing(), keep, tell)
-      } catch (error) {
-        throwIfStopped(signal)
-        if (!this.hasBegun) throw error
-        this.pauseFor(error, tell)
-      }
-      // Answers that can't be kept may have to be paid for twice.
-      while (!answers.write()) {
-        this.pauseFor(fullDisk(), tell)
-        await this.whilePaused(tell)
-      }
+      for (const one of [...this.refused])
+        await this.orPause(tell, async () => {
+          const text = await this.ask([one.paragraph], {}, tell).catch(error => {
+            if (isForAll(error)) throw error
+          })
+          if (!text) return
+          this.refused.splice(this.refused.indexOf(one), 1)
+          one.put(text[0])
+          this.keep(one.paragraph, text[0])
+        })
     }
-    return made.map(text => text ?? '')
+  }
+
+  private keep(paragraph: string, text: string) {
+    this.hasBegun = true
+    this.inARow = 0
+    return this.task.answers.add(paragraph, text, this.task.route)
+  }
+
+  /** Pauses for what the person has to see to. */
+  private async orPause(tell: Tell, work: () => Promise<void>) {
+    const { answers, signal } = this.task
+    await this.whilePaused(tell)
+    try {
+      await work()
+    } catch (error) {
+      throwIfStopped(signal)
+      if (!this.hasBegun) throw error
+      this.pauseFor(error, tell)
+    }
+    // Answers that can't be kept may have to be paid for twice.
+    while (!answers.write()) {
+      this.pauseFor(fullDisk(), tell)
+      await this.whilePaused(tell)
+    }
   }
 
   /** All in one question; one by one when its answer doesn't line up. */
   private async fill(
     paragraphs: readonly string[],
     open: readonly number[],
-    keep: (n: number, text: string) => boolean,
+    { keep, refuse }: { keep: (n: number, text: string) => boolean; refuse: (n: number) => void },
     tell: Tell,
   ) {
-    try {
-      const texts = await this.ask(
-        open.map(n => paragraphs[n]),
-        {},
-        tell,
-      )
-      for (const [at, n] of open.entries()) keep(n, texts[at])
-      return
-    } catch (error) {
-      if (isForAll(error)) throw error
+    if (open.length > 1)
+      try {
+        const texts = await this.ask(
+          open.map(n => paragraphs[n]),
+          {},
+          tell,
+        )
+        for (const [at, n] of open.entries()) keep(n, texts[at])
+        return
+      } catch (error) {
+        if (isForAll(error)) throw error
+      }
+    for (const n of open) {
+      try {
+        if (!keep(n, await this.translateAlone(paragraphs[n], tell))) return
+      } catch (error) {
+        if (isForAll(error) || !this.hasBegun || ++this.inARow >= MOST_REFUSED) throw error
+        refuse(n)
+      }
     }
-    for (const n of open) if (!keep(n, await this.translateAlone(paragraphs[n], tell))) return
   }
 
   private async translateAlone(paragraph: string, tell: Tell) {
@@ -150,7 +234,8 @@ export class Translator {
       try {
         return (await this.ask([paragraph], { temperature }, tell))[0]
       } catch (error) {
-        if (isForAll(error)) throw error
+        // The company's own failure was waited for already.
+        if (isForAll(error) || disturbance(error)) throw error
         failure = error
       }
     }
@@ -162,7 +247,7 @@ export class Translator {
     const { studio, language, names, signal } = this.task
     const translate = async () => {
       await this.whilePaused(tell)
-      return studio.textAi.translate(paragraphs, language, names, { ...options, route: this.route, signal })
+      return studio.textAi.translate(paragraphs, language, names, { ...options, route: this.task.route, signal })
     }
     return patiently(translate, {
       signal,
@@ -174,10 +259,16 @@ export class Translator {
   }
 
   private pauseFor(error: unknown, tell: Tell) {
+    this.pause(messageOf(error), messageOf(error), tell)
+  }
+
+  /** The log goes along with a support report: it has none of the book's words. */
+  private pause(problem: string, logged: string, tell: Tell) {
     const { studio } = this.task
-    studio.logger.log('warn', 'translate', `Paused: ${messageOf(error)}`)
+    studio.logger.log('warn', 'translate', `Paused: ${logged}`)
     if (studio.translating) studio.translating.paused = true
-    this.problem = messageOf(error)
+    this.problem = problem
+    this.inARow = 0
     tell({ paused: true, note: this.problem })
   }
 
@@ -188,7 +279,7 @@ export class Translator {
       while (studio.translating?.paused) await sleep(PAUSE_LOOK_MS, signal)
       // The person may have chosen another AI because of it.
       const chosen = this.problem ? studio.textAi.route() : 'none'
-      if (chosen !== 'none') this.route = chosen
+      if (chosen !== 'none') this.task.route = chosen
       this.problem = undefined
       tell()
     }

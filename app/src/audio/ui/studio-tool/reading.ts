@@ -3,6 +3,7 @@
 
 import { h } from '../../../shell/kit/elements.ts'
 import { saveOnClose } from '../../../shell/kit/own-page.ts'
+import { takesSpeed } from '../../voice/delivery.ts'
 import type { Book } from '../frame/page-state.ts'
 import { field, pick } from '../kit/controls.ts'
 import { type Line, setWords } from '../listen/prose.ts'
@@ -111,6 +112,7 @@ export function saidBy(edits: Edits, current: () => Line) {
 
 export function howItIsRead(edits: Edits) {
   const speed = keptList(value => edits.style({ speed: value === '1' ? null : Number(value) }))
+  const speedField = field('Speed', speed.element)
   const pause = keptList(value => edits.style({ pauseAfter: Number(value) || null }))
   const say = keptInput(edits.say)
   const direction = keptInput(text => edits.style({ instruct: text.trim() || null }))
@@ -121,7 +123,7 @@ export function howItIsRead(edits: Edits) {
   const element = h(
     'section.tool-section',
     h('h2', 'How it is read'),
-    h('div.tool-pair', field('Speed', speed.element), field('Pause after', pause.element)),
+    h('div.tool-pair', speedField, field('Pause after', pause.element)),
     field('Say it as (the book’s text stays)', say.input),
     h('div.stack.close', field('Direction (how to say it)', direction.input), unheeded),
   )
@@ -129,6 +131,7 @@ export function howItIsRead(edits: Edits) {
   function show(line: Line, { data }: Book) {
     const { speed: factor = 1, pauseAfter = 0, instruct = '' } = line.style
     const directed = data.settings.engine === DIRECTED_ENGINE
+    speedField.hidden = !takesSpeed(data.settings.engine)
     speed.show(
       withOwn(SPEEDS, factor).map(value => [String(value), `${Math.round(value * 100)}%`]),
       String(factor),

@@ -4,6 +4,7 @@ import { h } from '../../../../shell/kit/elements.ts'
 import { saveOnClose } from '../../../../shell/kit/own-page.ts'
 import { asPercent, type SliderRange, slider } from '../../../../shell/kit/slider.ts'
 import type { Settings, SettingsPatch } from '../../../studio/types.ts'
+import { takesSpeed } from '../../../voice/delivery.ts'
 import type { Book } from '../../frame/page-state.ts'
 import { field, listBox, pick, tick } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
@@ -114,7 +115,8 @@ export function deliveryCard(book: Book) {
     'div.panel.delivery',
     paceField(id, shown.pace ?? 'natural', setPace),
     toneField(data, toneRead => saveSettings(id, { toneRead })),
-    slider('Voice speed (records again)', SPEED, shown.speed ?? 1, speed => move({ speed })),
+    takesSpeed(data.settings.engine) &&
+      slider('Voice speed (records again)', SPEED, shown.speed ?? 1, speed => move({ speed })),
     PAUSES.map(([key, label, range]) =>
       slider(label, range, shown.pauses?.[key] ?? range.min, pause => move({ pauses: { [key]: pause } })),
     ),

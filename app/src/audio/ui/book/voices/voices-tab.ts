@@ -4,6 +4,7 @@ import { btn, h } from '../../../../shell/kit/elements.ts'
 import { redraw } from '../../../../shell/kit/redraw.ts'
 import { takeTurns } from '../../../../shell/kit/turns.ts'
 import type { VoiceRow } from '../../../studio/types.ts'
+import { takesSpeed } from '../../../voice/delivery.ts'
 import type { Book } from '../../frame/page-state.ts'
 import { note, waiting } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
@@ -189,7 +190,7 @@ function tabVoices(body: HTMLElement, { id }: Book) {
         delivery.element,
         h(
           'small.dim',
-          'Changing a voice or the speed marks the sentences it touches as “to record again”. Nothing is re-recorded until you press Record.',
+          `Changing a voice${takesSpeed(engine) ? ' or the speed' : ''} marks the sentences it touches as “to record again”. Nothing is re-recorded until you press Record.`,
         ),
         ready && A.project.nextStep('record', toRecordingWords(book, A.state.queue)),
       ]

@@ -1,0 +1,16 @@
+const DOUBLE = '["“”„‟«»「」『』″]'
+/** After a digit it may be a measure: 6" is not 6'. */
+const QUOTE = new RegExp(String.raw`(?<!\d\s?)${DOUBLE}|['‘’‚‛‹›ʼ′]`, 'g')
+const AFTER_DIGIT = new RegExp(DOUBLE, 'g')
+
+/**
+ * A text for comparing what is heard. Straight and curly quotation marks, an ellipsis and three full stops, a dash with
+ * blanks around it and one without sound alike, so each is written one way.
+ */
+export const asHeard = (text: string) =>
+  text
+    .replace(QUOTE, "'")
+    .replace(AFTER_DIGIT, '"')
+    .replace(/…[.…]*|\.(?:\s?\.){2,}/g, '…')
+    .replace(/(?:[–—―]|--|(?<=\s)-(?=\s))+/g, '—')
+    .replace(/(?<!\s)\s+(?=['"…—])|(?<=['"…—])\s+/g, '')
