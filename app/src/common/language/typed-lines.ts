@@ -1,7 +1,7 @@
 // Between the paragraphs of a text stand blank lines, and a paragraph's lines are one. Whoever pastes a chapter from Word
 // brings a line for each paragraph instead, and many who type do so for what is said in turn.
 
-import { CLOSING_MARKS, endsSentence, SENTENCE_ENDS } from './every-script.ts'
+import { CLOSING_MARKS, endsSentence, hasSquareLetters, SENTENCE_ENDS } from './every-script.ts'
 
 /** No text was broken at such a width, and hardly a sentence is as long. */
 const LONG = 240
@@ -63,6 +63,16 @@ const shareOf = (lines: readonly string[], fits: (line: string) => boolean) => l
 const isLong = (line: string) => line.length >= LONG
 /** What is said in Japanese ends without a full stop. */
 const isEnded = (line: string) => endsSentence(line) || /[」』]$/.test(line)
+
+const LONGEST_VERSE = 80
+/** Of letters that fill a square. */
+const LONGEST_SQUARE = 25
+
+/** Whether paragraphs are lines of verse: as short as what is said in turn, but of that nearly each ends a sentence. */
+export const areVerses = (lines: readonly string[]) =>
+  lines.length > 1 &&
+  lines.every(line => line.length <= (hasSquareLetters(line) ? LONGEST_SQUARE : LONGEST_VERSE)) &&
+  shareOf(lines, isEnded) <= 1 / 2
 
 /** Whether hardly a line had room for the next one's first word, as in a short text that was broken at a width. */
 function areFull(stretches: readonly Stretch[]) {

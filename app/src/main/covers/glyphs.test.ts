@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { ownFile } from '../../common/places.ts'
-import { coverFontFiles, QF_COVER_FONTS, thatSpell } from '../../shell/covers/cover-fonts.ts'
-import { filesFor, glyphOutlines, shape, shapeAll } from './glyphs.ts'
+import { coverFontFiles, QF_COVER_FONTS, spells, thatSpell } from '../../shell/covers/cover-fonts.ts'
+import { filesFor, type Glyph, glyphOutlines, shape, shapeAll } from './glyphs.ts'
 
 const shipped = ownFile('shell/fonts/cover')
 const folder = mkdtempSync(join(tmpdir(), 'glyphs-'))
@@ -63,6 +63,24 @@ test('a letter comes from the file that has it, is left out where none has, and 
   const italiana = shape({ family: 'Italiana', text: 'Děti 雪雪' })
   expect(italiana.glyphs).toHaveLength(4)
   expect(italiana.missing).toBe('ě雪')
+})
+
+test('a mark that follows its letter stands over it in every typeface that has both', () => {
+  const across = ({ d, x }: Glyph) => {
+    const points = d.match(/-?[\d.]+/g)!.flatMap((n, i) => (i % 2 ? [] : Number(n) + x))
+    return [Math.min(...points), Math.max(...points)] as const
+  }
+  for (const text of ['Adébáyọ̀', 'ADÉBÁYỌ̀', 'Ẹ́']) {
+    const able = QF_COVER_FONTS.filter(({ family }) => spells(family, text))
+    expect(able.length).toBeGreaterThan(20)
+    for (const { family } of able) {
+      const { glyphs } = shape({ family, text, size: 200, tracking: 0.3 })
+      const [from, to] = across(glyphs[[...text.normalize('NFC')].length - 2]!)
+      const [left, right] = across(glyphs.at(-1)!)
+      expect((left + right) / 2, family).toBeGreaterThan(from)
+      expect((left + right) / 2, family).toBeLessThan(to)
+    }
+  }
 })
 
 test.each([

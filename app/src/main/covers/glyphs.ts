@@ -53,6 +53,10 @@ export interface GlyphShape {
 const FALLBACK = 'Montserrat'
 /** Such as the mark that gives a heart its colour: nothing is missing without it. */
 const UNSEEN = /\p{Default_Ignorable_Code_Point}/u
+/** A letter and the marks that follow it. */
+const MARKED = /\P{M}?\p{M}+|\P{M}/gu
+/** Between a letter and a mark that its font doesn't place, in letter sizes. */
+const AIR = 0.05
 const MAX_CACHE = 3000
 const MAX_REQUESTS = 200
 const MAX_TEXT = 400
@@ -70,6 +74,14 @@ const nearest = (weights: readonly number[], wanted: number) =>
 function capHeight(font: fontkit.Font) {
   const drawn = font.glyphForCodePoint(0x48).bbox.maxY
   return font.capHeight && drawn > 1.25 * font.capHeight ? drawn : font.capHeight
+}
+
+/** Moves a mark that its font leaves beside the letter over the letter's middle, or under it. */
+function onLetter(mark: fontkit.Glyph, { bbox, advanceWidth }: fontkit.Glyph, em: number) {
+  const { minX, maxX, minY, maxY } = mark.bbox
+  const up = Math.max(0, bbox.maxY + AIR * em - minY)
+  const down = Math.min(0, bbox.minY - AIR * em - maxY)
+  return { xOffset: (bbox.minX + bbox.maxX - minX - maxX) / 2 - advanceWidth, yOffset: minY + maxY > 0 ? up : down }
 }
 
 /** Opened fonts stay open, and the last lines shaped stay at hand, for as long as the object lives. */
@@ -108,16 +120,19 @@ export function glyphOutlines(folder: string, fonts: readonly CoverFont[]) {
   function runsOf(text: string, from: fontkit.Font[]) {
     const runs: { font: fontkit.Font; text: string }[] = []
     let missing = ''
-    const drawn = (letter: string) => from.some(font => font.hasGlyphForCodePoint(letter.codePointAt(0)!))
-    const letters = [...text].filter(letter => !UNSEEN.test(letter) || drawn(letter))
-    for (const [at, letter] of letters.entries()) {
-      const code = letter.codePointAt(0)!
-      const font = from.find(each => each.hasGlyphForCodePoint(code)) ?? (/\s/.test(letter) ? from[0] : undefined)
+    const has = (font: fontkit.Font, letter: string) => font.hasGlyphForCodePoint(letter.codePointAt(0)!)
+    const seen = [...text].filter(letter => !UNSEEN.test(letter) || from.some(font => has(font, letter))).join('')
+    // A font sets its marks only on letters of its own.
+    const letters = (seen.match(MARKED) ?? []).flatMap(marked => {
+      const whole = from.find(font => [...marked].every(letter => has(font, letter)))
+      return [...marked].map(letter => ({ letter, font: whole ?? from.find(font => has(font, letter)) }))
+    })
+    for (const [at, { letter, font = /\s/.test(letter) ? from[0] : undefined }] of letters.entries()) {
       const last = runs.at(-1)
       if (!font) {
         missing += missing.includes(letter) ? '' : letter
         // The blank before a picture goes with it: "Salt 🌊: A Novel".
-        const isBeforeWord = /[\p{L}\p{N}]/u.test(letters[at + 1] ?? '')
+        const isBeforeWord = /[\p{L}\p{N}]/u.test(letters[at + 1]?.letter ?? '')
         if (last && !isBeforeWord && !/\p{L}/u.test(letter)) last.text = last.text.trimEnd()
       } else if (last?.font === font) last.text += letter
       else runs.push({ font, text: letter })
@@ -139,11 +154,15 @@ export function glyphOutlines(folder: string, fonts: readonly CoverFont[]) {
       } catch {
         continue
       }
+      const widthOf = (n: number) => run.positions[n]?.xAdvance ?? run.glyphs[n]?.advanceWidth
       run.glyphs.forEach((glyph, n) => {
-        const { xAdvance = glyph.advanceWidth, xOffset = 0, yOffset = 0 } = run.positions[n] ?? {}
-        const advance = xAdvance * scale
-        glyphs.push({ d: outline(glyph, scale, xOffset, yOffset), x: r1(pen), w: r1(advance) })
-        pen += advance + tracking * size
+        const { xOffset = 0, yOffset = 0 } = run.positions[n] ?? {}
+        const isLoose = n > 0 && glyph.isMark && !xOffset && !yOffset
+        const moved = isLoose ? onLetter(glyph, run.glyphs[n - 1]!, font.unitsPerEm) : { xOffset, yOffset }
+        const advance = widthOf(n)! * scale
+        glyphs.push({ d: outline(glyph, scale, moved.xOffset, moved.yOffset), x: r1(pen), w: r1(advance) })
+        // What takes no room is a mark on this letter.
+        pen += advance + (widthOf(n + 1) === 0 ? 0 : tracking * size)
       })
     }
     const width = glyphs.length ? Math.max(0, pen - tracking * size) : 0

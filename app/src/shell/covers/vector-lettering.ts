@@ -11,6 +11,8 @@ import { type Built, type Composition, type Design, type Format, QFTitleArt, typ
 export interface CoverWords extends Words {
   /** A cover size; the e-book's when missing. */
   size?: string
+  /** In pixels, where the cover has another shape than its size. */
+  page?: { w: number; h: number }
 }
 
 export interface RenderOptions {
@@ -73,7 +75,18 @@ const wordsKey = (words: Words) =>
 
 // The reading is part of it: new artwork under the same choices has its own colours and shading.
 const keyFor = (words: CoverWords, { id, knobs, ops, layer, scrim, scrimAuto, an }: Design) =>
-  JSON.stringify([id, knobs, ops, layer, scrim, scrimAuto !== false, an, wordsKey(words), words.size || 'ebook'])
+  JSON.stringify([
+    id,
+    knobs,
+    ops,
+    layer,
+    scrim,
+    scrimAuto !== false,
+    an,
+    wordsKey(words),
+    words.size || 'ebook',
+    words.page,
+  ])
 
 export function vectorLettering(ask: AskShapes) {
   const shapesFor = letterShapes(ask)
@@ -121,7 +134,7 @@ export function vectorLettering(ask: AskShapes) {
   }
 
   async function make(words: CoverWords, design: Design, key: string): Promise<Prepared> {
-    const made = await render(words, design, words.size)
+    const made = await render(words, design, words.size, { W: words.page?.w, H: words.page?.h })
     const { img } = await svgPicture(made.svg)
     const prepared = { ...made, img }
     if (made.complete) keep(ready, key, prepared, MAX_READY)
@@ -162,7 +175,7 @@ export function vectorLettering(ask: AskShapes) {
     H: number,
   ): PlacedBlock[] {
     const key = keyFor(words, design)
-    const place = `${design.id}|${words.size || 'ebook'}`
+    const place = `${design.id}|${words.size || 'ebook'}|${words.page?.h}`
     const there = ready.get(key)
     if (there) keep(lastOf, place, there, MAX_LAST)
     else if (!awaited.has(key) && Date.now() - (paused.get(key) ?? 0) > PAUSE) {

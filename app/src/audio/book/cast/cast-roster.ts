@@ -12,7 +12,7 @@ import {
   personKey,
   type TitleClass,
 } from './cast-names.ts'
-import { leaning, type Names, namesIn, type Vote } from './name-evidence.ts'
+import { leaning, type Names, namesIn, OFTEN, type Vote } from './name-evidence.ts'
 
 export interface Person {
   key: string
@@ -59,6 +59,9 @@ export class Roster {
   /** A paragraph's parts → the names in the tags beside its quotes, where there are several. */
   readonly beside = new Map<readonly QuotePart[], readonly NameRecord[]>()
 
+  /** Two names → how often one of them speaks right after the other. */
+  private readonly answers = new Map<string, number>()
+
   constructor(readonly names: Names = namesIn([])) {}
 
   all(test: (person: Person) => boolean) {
@@ -89,7 +92,7 @@ export class Roster {
   meet(written: readonly NameRecord[]) {
     const names = [...new Map(written.map(name => [name.full, name])).values()]
     const isWord = ({ title, parts }: NameRecord) => !title && parts.length === 1
-    const surnames = new Set(names.filter(name => !isWord(name)).map(({ parts }) => parts.at(-1)))
+    const surnames = new Set(names.map(name => (isWord(name) ? this.surnameAfter(name) : name.parts.at(-1))))
     const rank = (name: NameRecord) => {
       if (!isWord(name)) return name.parts.length > 1 ? 0 : 2
       return surnames.has(name.proper ?? name.parts[0]) && this.called(name).sex !== 'female' ? 3 : 1
@@ -100,6 +103,15 @@ export class Roster {
       this.people.delete(person.key)
       this.people.set(person.key, person)
     }
+  }
+
+  answer(before: NameRecord, after: NameRecord) {
+    const both = `${before.full} ${after.full}`
+    this.answers.set(both, (this.answers.get(both) ?? 0) + 1)
+  }
+
+  private talk(one: string, other: string) {
+    return (this.answers.get(`${one} ${other}`) ?? 0) + (this.answers.get(`${other} ${one}`) ?? 0)
   }
 
   /** Whether a surname may as well mean somebody else: Harlow where there are two brothers. */
@@ -118,6 +130,11 @@ export class Roster {
       return this.known(plain) ? plain : name
     }
     return parts.length > 1 && clsOf(title) === 'mrs' && this.names.men.has(personKey(name)) ? asWife(name) : name
+  }
+
+  /** What the book calls somebody after the one word that is their name here. */
+  private surnameAfter({ descriptor, parts }: NameRecord) {
+    return descriptor ? undefined : this.names.surnameOf(parts[0])
   }
 
   private called(name: NameRecord): Called {
@@ -174,7 +191,9 @@ export class Roster {
     // Professor Brandt is Ilse where the book writes Professor Ilse Brandt.
     if (cls === 'n' && names.isCalled(cls, `${first} ${word}`)) return true
     // Ralph is Mr. Denham where the book writes Ralph Denham. But Miss Vane, whose sister is Miss Emma, is not Emma.
-    if (!isFull) return (cls === 'mr' || cls === 'miss') && sex === long.sex && !this.isToldApart(cls, long)
+    if (!isFull && cls) return (cls === 'mr' || cls === 'miss') && sex === long.sex && !this.isToldApart(cls, long)
+    // So is a bare Denham where it does so again and again, unless the two talk to each other.
+    if (!isFull && (!names.isFullName(first, word) || this.talk(first, word) >= OFTEN)) return false
     return long.sex !== 'female' || sex === 'female'
   }
 
@@ -190,11 +209,10 @@ export class Roster {
 
   private add(name: NameRecord) {
     const called = this.called(name)
-    const isWord = !called.cls && !name.descriptor
     const person: Person = {
       ...named(name),
       ...called,
-      surname: called.surname ?? (isWord ? this.names.surnameOf(name.parts[0]) : undefined),
+      surname: called.surname ?? (called.cls ? undefined : this.surnameAfter(name)),
       aliases: new Set(),
       votes: { male: 0, female: 0 },
       lines: 0,

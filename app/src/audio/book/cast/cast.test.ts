@@ -36,6 +36,7 @@ test.each([
 test.each([
   ['the old man', 'the-man|The Man|male'],
   ['our strange visitor', 'the-visitor|The Visitor|male'],
+  ['the Squire', 'the-squire|The Squire|male'],
   ['the stranger with deference', 'the-stranger|The Stranger|male'],
   ['the assistant promptly', 'the-assistant|The Assistant|'],
   ['the queer old bully', 'the-bully|The Bully|'],
@@ -359,6 +360,15 @@ test.each([
     ['Letty'],
     ['Jane Pym and Letty Pym rose.', 'They saw Miss Jane.', ...Array(3).fill('They saw Miss Letty.')],
   ],
+  // His father, whom he talks to.
+  [
+    ['Robert'],
+    ['Brannock'],
+    [
+      ...he('Robert'),
+      ...Array(3).fill(['They saw Robert Brannock.', '“No,” said Robert.', '“Yes,” said Brannock.']).flat(),
+    ],
+  ],
   // The grandson of his name.
   [['Auriol'], ['Darcy'], [...he('Auriol'), 'He was Auriol Darcy.', ...he('Darcy')]],
 ])('%j and %j are two, whoever comes first', (one, other, narration) => {
@@ -369,6 +379,16 @@ test.each([
     const [a, b] = [keysOf(one), keysOf(other)]
     expect([a.size, b.size, new Set([...a, ...b]).size]).toEqual([1, 1, 2])
   }
+})
+
+test.each([
+  ['Silas, Marner', he('Silas')],
+  ['Silas, Marner, Mr. Marner, Silas Marner', he('Marner')],
+])('one man has one voice, by his first name and by his surname: %s', (names, narration) => {
+  const inFull = Array.from({ length: 3 }, (_, n) => `They saw ${names.split(',')[0]} Marner on day ${n}.`)
+  const inOrder = names.split(', ')
+  for (const order of [inOrder, inOrder.toReversed()])
+    expect(new Set(saidBy(order.join(', '), ...narration, ...inFull).split(' ')).size).toBe(1)
 })
 
 test('one man has one voice, however often he is called Mr.', () => {

@@ -153,8 +153,11 @@ const namesBeside = (roster: Roster, parts: readonly QuotePart[]) =>
 
 /** Marks everyone who is named in a tag anywhere in the book. */
 function findTagged(roster: Roster, paragraphs: readonly QuotePart[][]) {
+  let before: NameRecord | undefined
   const tagged = paragraphs.flatMap(parts => {
     const beside = namesBeside(roster, parts)
+    if (before && beside.length) roster.answer(before, beside[0])
+    before = beside.at(-1)
     if (beside.length > 1) roster.beside.set(parts, beside)
     return [...beside, ...nameInTag(roster, carryTag(parts))]
   })

@@ -9,7 +9,7 @@ const TITLED = new RegExp(
 )
 const MANS_TITLE = /^(?:Mr|Sir|Lord|Colonel|Captain|Major|Monsieur|Herr)$/
 /** As often as this, a book tells two people apart and no longer introduces one. */
-const OFTEN = 3
+export const OFTEN = 3
 
 const withoutOwner = (name: string) => name.replace(/['’]s$/, '')
 
@@ -64,7 +64,7 @@ export function standsWithin(paragraph: string, word: string) {
 
 const NEXT_NAME = new RegExp(String.raw`\s+(${CAP})`, 'uy')
 
-/** The name that most often follows a word. */
+/** The name that most often follows a word, and how often. */
 function usualAfter(paragraphs: readonly string[], word: string) {
   const counts = new Map<string, number>()
   for (const paragraph of paragraphs)
@@ -75,7 +75,7 @@ function usualAfter(paragraphs: readonly string[], word: string) {
       const name = withoutOwner(written)
       counts.set(name, (counts.get(name) ?? 0) + 1)
     }
-  return [...counts].sort((a, b) => b[1] - a[1])[0]?.[0]
+  return [...counts].sort((a, b) => b[1] - a[1])[0]
 }
 
 export interface Names {
@@ -95,6 +95,8 @@ export interface Names {
   isOften(cls: TitleClass | undefined, name: string): boolean
   /** The surname that most often follows a first name: Denham after Ralph. */
   surnameOf(first: string): string | undefined
+  /** Whether it follows again and again, so that either word alone is the same person. */
+  isFullName(first: string, surname: string): boolean
 }
 
 export function namesIn(paragraphs: readonly string[]): Names {
@@ -126,7 +128,11 @@ export function namesIn(paragraphs: readonly string[]): Names {
   const isOften = (cls: TitleClass | undefined, name: string) => (called.get(`${cls} ${keyOf(name)}`) ?? 0) >= OFTEN
 
   const within = new Map<string, boolean>()
-  const surnames = new Map<string, string | undefined>()
+  const surnames = new Map<string, [name: string, times: number] | undefined>()
+  function usual(first: string) {
+    if (!surnames.has(first)) surnames.set(first, usualAfter(paragraphs, first))
+    return surnames.get(first)
+  }
   return {
     men,
     votes,
@@ -145,9 +151,10 @@ export function namesIn(paragraphs: readonly string[]): Names {
     },
     isCalled,
     isOften,
-    surnameOf(first) {
-      if (!surnames.has(first)) surnames.set(first, usualAfter(paragraphs, first))
-      return surnames.get(first)
+    surnameOf: first => usual(first)?.[0],
+    isFullName(first, surname) {
+      const [name, times] = usual(first) ?? ['', 0]
+      return name === surname && times >= OFTEN
     },
   }
 }

@@ -1,6 +1,8 @@
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { describe, expect, test } from 'vitest'
 import { fromWord, pages } from '../../../../test/books/index.ts'
+import { docx } from '../../../main/publish/files/docx.ts'
+import { markdown } from '../../../main/publish/files/plain-copies.ts'
 import { blocks } from '../../../main/publish/files/text.ts'
 import { htmlToText } from './html/text.ts'
 import { dressIn, NO_DRESS, withBreaks } from './marks.ts'
@@ -35,6 +37,44 @@ test('empty lines part scenes where they are rare; else only several do', () => 
   expect(told([0, 0, 0, 1, 0, 0, 0, 0, 0])).toBe(3)
   expect(told([0, 1, 1, 1, 1, 1])).toBe(-1)
   expect(told([0, 1, 1, 2, 1, 1])).toBe(3)
+})
+
+test.each([
+  [
+    'four lines a stanza',
+    ['The harbour keeps its own slow time,', 'a brass hand stuck at ten,', 'the gulls go out,', 'and nobody counts.'],
+    1,
+  ],
+  ['couplets', ['The ferry leaves at half past four', 'with nothing but the wind in store.'], 1],
+  ['two empty lines', ['Mud, and the ribs of a boat', 'and a single shoe'], 2],
+])('an empty line between stanzas is a gap without a mark: %s', (_, stanza, gap) => {
+  const lines = (some: string[]) => some.map(line => `<p>${line}</p>`).join('')
+  const poem = Array(5).fill(lines(stanza)).join('<p> </p>'.repeat(gap))
+  const found = blocks(withBreaks(htmlToText(poem, NO_DRESS)))
+  expect(found.filter(block => block.type === 'break')).toEqual([])
+  expect(found.flatMap((block, n) => (block.type === 'p' && block.apart ? n : []))).toEqual(
+    [1, 2, 3, 4].map(n => n * stanza.length),
+  )
+})
+
+test.each([
+  ['a.docx', docx],
+  ['a.md', markdown],
+])('a poem has its stanzas in the suite’s own copies that it reads back: %s', async (name, make) => {
+  const [stanza, other] = ['The ferry leaves\n\nat half past four', 'with nothing\n\nbut the wind in store']
+  const text = [stanza, other, stanza, other].join('\n\n\u00a0\n\n')
+  const { bytes } = make({ title: 'Low Water', chapters: [{ title: 'Ferry', text }] })
+  const { chapters } = await readBook(bytes, name, { keepShort: true, marks: true })
+  const read = blocks(chapters.at(-1)!.text)
+  expect(read.filter(block => block.type === 'p' && block.apart)).toHaveLength(3)
+})
+
+test('what is said in turn is no verse: an empty line parts two scenes', () => {
+  const talk = ['“Where were you?”', '“Out.”', '“Out where?” said Mam.', 'He shrugged.', '“Just—”'].map(
+    line => `<p>${line}</p>`,
+  )
+  const scenes = [...talk, ...talk, '<p> </p>', ...talk, ...talk].join('')
+  expect(withBreaks(htmlToText(scenes, NO_DRESS)).split('\n\n').indexOf('* * *')).toBe(10)
 })
 
 const MAIN = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'

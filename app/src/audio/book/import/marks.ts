@@ -1,6 +1,7 @@
 // An author's italics, bold, scene breaks and note numbers, in the signs that a manuscript's text holds and that the file
 // makers read: *words*, **words**, * * * and raised figures.
 
+import { areVerses } from '../../../common/language/typed-lines.ts'
 import type { Part } from '../cleanup/index.ts'
 import { classesWhere } from './html/css-classes.ts'
 
@@ -8,6 +9,8 @@ import { classesWhere } from './html/css-classes.ts'
 const [ITALIC, BOLD, PLAIN] = ['\ufdd0', '\ufdd1', '\ufdd2']
 /** A paragraph without a word. */
 export const BLANK = '\ufdd3'
+/** One that is to be seen as a gap, without a mark. To whoever doesn't know it, it is a blank line like any other. */
+const GAP = '\u00a0'
 
 const names = (list: string) => new Set(list.split(' '))
 const ITALICS = names('i em cite dfn var emphasis')
@@ -121,24 +124,48 @@ export const withNotes = (parts: readonly Part[], notes: string, isAside = false
 
 /** More empty lines than this share of a book's paragraphs only part them. */
 const MOST_BREAKS = 1 / 4
+/** With more than this there is one behind every line, and none of verse has so many between its stanzas. */
+const MOST_STANZAS = 1 / 2
 
-/** Empty lines as scene breaks: each where they are rare, and else those of two and more. */
+interface Typed {
+  text: string
+  /** The empty lines before it. */
+  blanks: number
+}
+
+const isHeading = ({ text }: Typed) => text.startsWith('# ')
+
+/**
+ * Empty lines as scene breaks: each where they are rare, and else those of two and more. Beside verse, and anywhere in a
+ * book of poems, they are no more than a gap.
+ */
 export function withBreaks(text: string) {
   if (!text.includes(BLANK)) return text
-  const paragraphs = text.split(/\n{2,}/)
-  const runs = paragraphs.filter((paragraph, n) => paragraph === BLANK && paragraphs[n - 1] !== BLANK).length
-  const least = runs > (paragraphs.filter(paragraph => paragraph !== BLANK).length - 1) * MOST_BREAKS ? 2 : 1
-  const kept: string[] = []
+  const typed: Typed[] = []
   let blanks = 0
-  for (const paragraph of paragraphs) {
-    if (paragraph === BLANK) {
-      blanks++
-      continue
+  for (const paragraph of text.split(/\n{2,}/)) {
+    if (paragraph === BLANK) blanks++
+    else {
+      typed.push({ text: paragraph, blanks })
+      blanks = 0
     }
-    const parts = !paragraph.startsWith('# ') && kept.length > 0 && !kept.at(-1)!.startsWith('# ')
-    if (blanks >= least && parts) kept.push('* * *')
-    kept.push(paragraph)
-    blanks = 0
   }
-  return kept.join('\n\n')
+  const runs = typed.filter(({ blanks }) => blanks).length + Math.min(1, blanks)
+  const least = (most: number) => (runs > (typed.length - 1) * most ? 2 : 1)
+
+  const stretches: Typed[][] = []
+  for (const one of typed) {
+    const last = stretches.at(-1)
+    const begins = one.blanks >= least(MOST_STANZAS) || isHeading(one)
+    if (!last || begins || isHeading(last[0])) stretches.push([one])
+    else last.push(one)
+  }
+  const verse = stretches.map(lines => !isHeading(lines[0]) && areVerses(lines.map(({ text }) => text)))
+  const arePoems = stretches.filter((_, n) => verse[n]).flat().length > typed.length / 2
+  const between = ([first]: Typed[], n: number) => {
+    if (!n || isHeading(first) || isHeading(stretches[n - 1][0])) return []
+    if (arePoems || verse[n] || verse[n - 1]) return GAP
+    return first.blanks >= least(MOST_BREAKS) ? '* * *' : []
+  }
+  return stretches.flatMap((lines, n) => [between(lines, n), lines.map(({ text }) => text)].flat()).join('\n\n')
 }

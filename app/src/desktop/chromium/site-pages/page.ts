@@ -45,6 +45,8 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
   let opened: Promise<Session> | null = null
   let target = ''
   let destroyed = false
+  /** Its browser ended. A new one may be there for whoever asked something of the page, and shows nothing yet. */
+  let isLost = false
   let ownAgent = ''
   let worldScriptId = ''
   const frames = new Set<string>()
@@ -173,6 +175,7 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     navigation.attach(session, targetId)
     session.onClosed(() => {
       opened = null
+      isLost = true
       talk.forget()
       if (destroyed) ended()
       else navigation.died('crashed')
@@ -252,7 +255,7 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     },
     reload() {
       // After the browser itself ended there is nothing to load again but the address.
-      if (!opened && navigation.address()) navigation.load(session, navigation.address()).catch(() => {})
+      if ((isLost || !opened) && navigation.address()) navigation.load(session, navigation.address()).catch(() => {})
       else navigation.reload()
     },
     stop: navigation.stop,
@@ -318,6 +321,9 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     return page.runScript(script)
   })
   events.on('navigate', words.forget)
+  events.on('navigate', () => {
+    isLost = false
+  })
 
   const talk = createTalk(desk, page)
   const surface = createSurface({

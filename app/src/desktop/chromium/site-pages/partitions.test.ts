@@ -181,6 +181,8 @@ test('a browser that ends by itself takes its pages down, and the next load star
   process.kill(browser.pid, 'SIGKILL')
   expect(await gone).toEqual(['crashed'])
   expect([page.isAlive(), page.isDestroyed()]).toEqual([false, false])
+  // Whoever asks something of the page meanwhile has it opened anew, and empty.
+  await page.runScript('1')
   const back = next(page, 'finish-load')
   page.reload()
   await back

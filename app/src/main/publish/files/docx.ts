@@ -144,6 +144,7 @@ export function docx(book: BookObject) {
     for (const block of blocks(chapter.text)) {
       if (block.type === 'break') add(words('* * *'), { noIndent: true, align: 'center' })
       else {
+        if (block.apart) add('', { noIndent: true })
         const fromRight = runsFromRight(block.runs.map(({ t }) => t).join(''))
         add(block.runs.map(fromRight ? arabic.run : run).join(''), { noIndent: block.first, fromRight })
       }

@@ -1,6 +1,6 @@
 import { filled, phrasesIn } from '../../../common/language/book-phrases.ts'
 import { blankBetween, countWords as wordsIn } from '../../../common/language/every-script.ts'
-import { meantLines } from '../../../common/language/typed-lines.ts'
+import { areVerses, meantLines } from '../../../common/language/typed-lines.ts'
 import type { BookChapter, BookObject } from '../../../common/records/book-object.ts'
 import { fitForXml } from '../../../common/text.ts'
 
@@ -124,7 +124,8 @@ export function blocks(given?: string | null): Block[] {
       if (out.length && out.at(-1)!.type !== 'break') out.push({ type: 'break' })
       first = true
     }
-    if (!line) isApart = areParagraphs
+    // An empty line of the author's own, as between two stanzas, holds a no-break space.
+    if (!line) isApart ||= areParagraphs || typed[at]!.includes('\u00a0')
     else if (!isMark(line)) lines.push(line)
   }
   endParagraph()
@@ -170,9 +171,16 @@ export function leadIn(all: Run[]): Run[] {
   return /\p{Ll}/u.test(opening) && cased > letters(opening) / 2 ? out : all
 }
 
-/** A chapter's blocks with its first words in small capitals. */
-export const withLead = ([first, ...others]: readonly Block[]): Block[] =>
-  first?.type === 'p' ? [{ ...first, first: true, runs: leadIn(first.runs) }, ...others] : []
+/** Two short paragraphs may be anything. */
+const LEAST_VERSES = 3
+
+/** A chapter's blocks with its first words in small capitals. The lines of a poem all begin alike. */
+export function withLead(all: readonly Block[]): Block[] {
+  const lines = all.flatMap(block => (block.type === 'p' ? block.runs.map(({ t }) => t).join('') : []))
+  const isPoem = lines.length >= LEAST_VERSES && areVerses(lines)
+  const [first, ...others] = all.map(block => (isPoem && block.type === 'p' ? { ...block, first: true } : block))
+  return first?.type === 'p' ? [{ ...first, first: true, runs: leadIn(first.runs) }, ...others] : []
+}
 
 /** The author's text without its marks. */
 export const plain = (text?: string | null) =>

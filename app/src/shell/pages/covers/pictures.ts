@@ -148,6 +148,17 @@ export function laidOutAs(doc: CoverDoc, art: Art, as?: string): CoverDoc {
   return copy
 }
 
+/** Lettering that is stretched by less looks as it did. */
+const UNSEEN = 1.1
+
+/** The page's own shape, where lettering for a cover of that size would be stretched: a picture book is square or wide. */
+export function pageOf(size: string, width: number, height: number) {
+  const { w, h } = coverSize(size)
+  // A small preview of the page has the same lettering as its file.
+  const page = { w, h: w * (Math.round((100 * height) / width) / 100) }
+  return Math.max(page.h / h, h / page.h) > UNSEEN ? page : undefined
+}
+
 /** '' when it can't be encoded. */
 export function jpegAddress(canvas: HTMLCanvasElement, quality: number) {
   try {

@@ -8,7 +8,7 @@ import type {} from '../../frame/routing.ts'
 import { chooseOne } from '../../kit/choose.ts'
 import { QF, takeTurns } from '../../lib.ts'
 import { allOf } from '../library/all-of.ts'
-import { type Art, finishedCover, heightAt, jpegAddress, laidOutAs, loadArt, whyUntitled } from './pictures.ts'
+import { type Art, finishedCover, heightAt, jpegAddress, laidOutAs, loadArt, pageOf, whyUntitled } from './pictures.ts'
 
 export interface CanvasOptions {
   /** Another of the cover sizes: the same design, laid out for that. */
@@ -77,8 +77,10 @@ async function drawSaved(id: string, as: string | undefined, pixels: (doc: Cover
   const answer = await QF.call('covers.get', id).catch(() => null)
   if (!answer?.ok) return null
   const art = await loadArt(id, answer.doc.art)
-  const doc = laidOutAs(answer.doc, art, as)
-  const made = art || doc.design ? await finishedCover(doc, art, ...pixels(doc)) : null
+  const laidOut = laidOutAs(answer.doc, art, as)
+  const [width, height] = pixels(laidOut)
+  const doc = { ...laidOut, page: pageOf(laidOut.size, width, height) }
+  const made = art || doc.design ? await finishedCover(doc, art, width, height) : null
   if (!made) return null
   if (made.untitled && !toldUntitled.has(id + doc.title)) {
     toldUntitled.add(id + doc.title)

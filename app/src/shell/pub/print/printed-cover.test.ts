@@ -197,3 +197,22 @@ test.each([
   },
   60_000,
 )
+
+test('lettering keeps its shape on square and wide pages', async () => {
+  /** Width by height of the title, which stands at the top. */
+  async function titleOn(trim: string) {
+    const { page, button } = await open({ print: { ...BOOK, trim } }, { title: 'HUM' })
+    await button('Hide the guides').click()
+    await expect.poll(() => page.evaluate(() => drawings.length), SOON).toBeGreaterThan(0)
+    return page.evaluate(() => {
+      const { width, height } = drawings[0].front!
+      const { data } = (drawings[0].front as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, width, height / 2)
+      const lit = [...Array(data.length / 4).keys()].filter(at => data[4 * at] > 160)
+      const [across, down] = [lit.map(at => at % width), lit.map(at => Math.floor(at / width))]
+      const lengthOf = (places: number[]) => Math.max(...places) - Math.min(...places)
+      return lengthOf(across) / lengthOf(down)
+    })
+  }
+  const tall = await titleOn('6x9')
+  for (const trim of ['8.5x8.5', '8.25x6']) expect((await titleOn(trim)) / tall).toBeCloseTo(1, 1)
+}, 120_000)

@@ -52,11 +52,15 @@ function isAlike(op: Op, before: Seen, after: Seen) {
 
 const placeOf = ({ set, knobs }: Op) => set?.group ?? knobs?.zone ?? knobs?.authorZone
 
-/** Words that are sent to a place go all the way, however far from their old one a hand had dragged them. */
-export const undragged = (op: Op, comp: Composition): Op[] =>
-  targets(comp, placeOf(op) ? aboutOf(op) : '').flatMap(({ id, dy }) =>
-    dy ? [{ to: id, set: { dy: -dy }, fmt: comp.fmt }] : [],
-  )
+/**
+ * Words that are sent to a place go all the way, however far from their old one a hand had dragged them; sideways only
+ * where they `areCut` by the cover's edge.
+ */
+export const undragged = (op: Op, comp: Composition, areCut = false): Op[] =>
+  targets(comp, placeOf(op) ? aboutOf(op) : '').flatMap(({ id, dx = 0, dy = 0 }) => {
+    const back = { ...(dy && { dy: -dy }), ...(dx && areCut && { dx: -dx }) }
+    return Object.keys(back).length ? [{ to: id, set: back, fmt: comp.fmt }] : []
+  })
 
 /** Made so big or so small by hand before that a step back need not show yet. */
 export function isOutdone({ to, set }: Op, comp: Composition) {

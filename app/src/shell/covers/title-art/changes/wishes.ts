@@ -198,7 +198,9 @@ function asked({ text: words }: Clause, target: string, comp: Now): Found {
     found.knobs = move.knobs
     Object.assign(set, move.set)
   }
-  found.look = LOOK_IDS.find(id => stands(id) || stands(LOOK_TEXTS[id].name.toLowerCase()))
+  // "Clean up the texture" asks for no look of that name.
+  const named = text.replace(/ clean(?= (?:.* )?(?:up|texture) )/, '')
+  found.look = LOOK_IDS.find(id => [id, LOOK_TEXTS[id].name.toLowerCase()].some(name => named.includes(` ${name} `)))
   return found
 }
 

@@ -51,6 +51,13 @@ export function extent(parts: Placed[]): Box {
   }
 }
 
+/** Height by width of the flattest page that a book's words fill from side to side. */
+const FLATTEST = 1.25
+
+/** Letters are sized by the width: on a wide page they would have no room one under another. */
+const widthFor = ({ fmt, items }: Composition, W: number, H: number) =>
+  fmt === 'square' || items.some(({ spine }) => spine) ? W : Math.min(W, H / FLATTEST)
+
 const MARGIN = 0.03
 
 function largest({ x0, y0, x1, y1 }: Box, W: number, H: number) {
@@ -60,10 +67,10 @@ function largest({ x0, y0, x1, y1 }: Box, W: number, H: number) {
   return Math.max(1, Math.min((2 * across) / Math.max(1, x1 - x0), (2 * up) / Math.max(1, y1 - y0)))
 }
 
-/** The whole lettering scaled about its own middle, then moved. */
-function layerOf({ layer }: Composition, { x0, y0, x1, y1 }: Box, W: number, H: number) {
+/** The whole lettering scaled about its own middle, then moved; `aside` is the room beside it on a wide page. */
+function layerOf({ layer }: Composition, { x0, y0, x1, y1 }: Box, W: number, H: number, aside: number) {
   const scale = num(layer.scale, 1)
-  const [dx, dy] = [num(layer.dx, 0) * W, num(layer.dy, 0) * H]
+  const [dx, dy] = [num(layer.dx, 0) * W + aside, num(layer.dy, 0) * H]
   const [mx, my] = [(x0 + x1) / 2, (y0 + y1) / 2]
   const still = scale === 1 && !dx && !dy
   const steps = `translate(${r1(dx + mx)} ${r1(dy + my)}) scale(${Math.round(scale * 1e4) / 1e4}) translate(${r1(-mx)} ${r1(-my)})`
@@ -152,18 +159,20 @@ export function build(
   H: number,
   { art, scrim }: BuildOptions = {},
 ): Built {
-  const parts = place(comp, words, shapes, W, H)
+  const wide = widthFor(comp, W, H)
+  const aside = (W - wide) / 2
+  const parts = place(comp, words, shapes, wide, H)
   const defs: Defs = []
   const plates = (Object.keys(comp.groups) as Zone[]).map(name => {
     const plate = comp.groups[name]?.plate
-    return plate ? stackPlate(name, plate, parts, W, defs) : ''
+    return plate ? stackPlate(name, plate, parts, wide, defs) : ''
   })
-  const cover = { shade: comp.pal?.dark ?? '#000000', light: comp.pal?.light ?? '#ffffff', W }
+  const cover = { shade: comp.pal?.dark ?? '#000000', light: comp.pal?.light ?? '#ffffff', W: wide }
   const drawn = parts.map((part, n) => drawPart(part, n, cover, defs))
   const all = extent(parts)
-  const most = largest(all, W, H)
+  const most = largest(all, wide, H)
   if (comp.layer.fits) comp.layer = { ...comp.layer, scale: Math.min(comp.layer.scale, most) }
-  const layer = layerOf(comp, all, W, H)
+  const layer = layerOf(comp, all, W, H, aside)
   const picture = art
     ? `<image href="${escapeXml(art)}" x="0" y="0" width="${W}" height="${H}" preserveAspectRatio="xMidYMid slice"/>`
     : ''
@@ -180,5 +189,5 @@ export function build(
     shading,
     `<g id="lettering"${layer.transform}>${plates.join('')}${drawn.map(({ behind }) => behind).join('')}${drawn.map(({ part }) => part).join('')}</g></svg>`,
   ].join('')
-  return { svg, parts, boxes, layerBox: layer.map(all), most }
+  return { svg, parts: parts.map(part => ({ ...part, cx: part.cx + aside })), boxes, layerBox: layer.map(all), most }
 }

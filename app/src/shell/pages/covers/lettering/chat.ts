@@ -1,37 +1,19 @@
 // Changes asked for in plain words: the writer carries them out, or the suite's own reading of common wishes does.
 
-import { type Lettering, QFLetters } from '../../../covers/letters.ts'
-import { type Design, type Message, type Op, type Part, QFTitleArt } from '../../../covers/title-art/index.ts'
+import { type Design, type Message, type Op, QFTitleArt } from '../../../covers/title-art/index.ts'
 import { h, icon } from '../../../kit/elements.ts'
 import { QF } from '../../../lib.ts'
 import { askWriter, textOrBusy } from '../editor/suggestions.ts'
 import type { Editor } from '../editor/types.ts'
 import { artDesign, composed, formatOf } from './changes.ts'
 import { strictly } from './designs.ts'
+import { lettered, NO_DIFFERENCE, seenChange } from './seen-change.ts'
 
 const MOST_KEPT = 30
 const MOST_SHOWN = 10
-/** The writer may ask for so little more that it never shows. */
-const MOST_STEPS = 20
 const NOT_UNDERSTOOD =
   'I couldn’t tell what to change. Name the words and the change, like “make the author’s name bigger” or “gold title with a glow”.'
 const OTHER_LETTERING = 'Another lettering was chosen meanwhile, so I left it as it is. Ask again to change this one.'
-
-const OVER_EDGE = 'That would push words over the edge of the cover, so I left them there.'
-const NO_DIFFERENCE = 'That makes no difference on this cover, so I left it as it is.'
-
-/**
- * Wishes make the lettering as big as the cover has room for, and no bigger. By hand it may reach over the edge. `stored`
- * is the scale that the op goes by, which other words may have had room for.
- */
-function withinCover(op: Op, stored: number, { comp, most }: Lettering): Op {
-  const now = comp.layer.scale
-  const scale = (now * Number(op.layer?.scale)) / stored
-  if (!op.layer || !scale) return op
-  return {
-    layer: { ...op.layer, scale: scale > now ? Math.max(now, Math.min(scale, most)) : scale, fits: now <= most },
-  }
-}
 
 const unread = (missed: string[]) => missed.map(piece => `“${piece}”`).join(' and ')
 
@@ -55,45 +37,14 @@ function readChange(E: Editor, design: Design, words: string, written: string): 
   return { ops, say: `I changed what I understood, but I couldn’t tell what to do about ${unread(missed)}.`, missed }
 }
 
-/** Shading keeps light words readable; dark ones without an edge that a wish would lose in the picture get one. */
-const EDGE = { outline: { w: 0.05 } }
-
-function isLost({ to, set }: Op, { comp, notes }: Lettering) {
-  const isDark = !!set?.color && QFTitleArt.contrast(String(set.color), comp.pal.dark) < 1.5
-  return isDark && notes.includes(QFTitleArt.LOST_IN_DARK) && QFTitleArt.targets(comp, to).some(isBare)
-}
-const isBare = ({ style }: Part) => !style.strokes.length
-
-const isCut = (made: Lettering) => QFTitleArt.overEdge(made, made.W, made.H).length > 0
-const leaves = ({ set }: Op, before: Lettering, after: Lettering) =>
-  ['dx', 'dy', 'x', 'y'].some(key => set?.[key]) && isCut(after) && !isCut(before)
-
 /** Only what can be seen on the cover is changed, and the answer goes by that. */
 async function changeFor(E: Editor, design: Design, words: string, written: string): Promise<Change> {
   const { ops, say, missed } = readChange(E, design, words, written)
-  const render = (from: Design) => QFLetters.render(E.doc, from, E.doc.size)
-  let [made, seen] = [design, await render(design)]
+  let [made, seen] = [design, await lettered(E, design)]
   const done: Op[] = []
   const reasons = new Set<string>()
-  for (const asked of ops) {
-    const op = withinCover(asked, made.layer?.[formatOf(E)]?.scale || 1, seen)
-    const covers = ['book', 'square'].map(format => QFTitleArt.compose(made, E.doc, null, format))
-    const steps = [op, ...covers.flatMap(cover => QFTitleArt.undragged(op, cover))]
-    const taken = () => render(QFTitleArt.withOps(made, steps))
-    let then = await taken()
-    if (isLost(op, then)) {
-      steps[0] = { ...op, set: { ...EDGE, ...op.set } }
-      then = await taken()
-    }
-    while (
-      steps.length < MOST_STEPS &&
-      QFTitleArt.isOutdone(op, then.comp) &&
-      QFTitleArt.whyUnchanged(op, seen, then) !== null
-    ) {
-      steps.push(op)
-      then = await taken()
-    }
-    const why = leaves(op, seen, then) ? OVER_EDGE : QFTitleArt.whyUnchanged(op, seen, then)
+  for (const op of ops) {
+    const { steps, then, why } = await seenChange(E, made, seen, op)
     if (why) reasons.add(why)
     if (why !== null) continue
     done.push(...steps)

@@ -19,6 +19,7 @@ import {
 } from '../word-controls.ts'
 import { change, changeSoftly, composed, hasOwnWords, hidePart, partName } from './changes.ts'
 import { metalSwatches } from './metals.ts'
+import { changeSeen } from './seen-change.ts'
 
 const SHARE = { min: 0, max: 1, step: 0.01, says: asPercent }
 const COLOURS = ['#ffffff', '#f4e6c4', '#ffd23f', '#d92b2b', '#7fd4ff']
@@ -33,6 +34,7 @@ interface Editing {
   pal: Palette
   set(change: Change): void
   slide(change: Change): void
+  resize(size: string): void
 }
 
 function wordsOf({ part: { role, text }, slide }: Editing) {
@@ -44,13 +46,13 @@ function wordsOf({ part: { role, text }, slide }: Editing) {
 
 const typeface = ({ part, set }: Editing) => typefaceGroup(part, FOR_TITLE_ART, set, capitalsSwitch(part, set))
 
-const size = ({ set }: Editing) =>
+const size = ({ resize }: Editing) =>
   group(
     'Size',
     h(
       'div.cover-halves.cover-sizes',
-      QF.btn('', 'minus', 'Smaller', () => set({ size: '-8%' })),
-      QF.btn('', 'plus', 'Bigger', () => set({ size: '+8%' })),
+      QF.btn('', 'minus', 'Smaller', () => resize('-8%')),
+      QF.btn('', 'plus', 'Bigger', () => resize('+8%')),
     ),
   )
 
@@ -125,6 +127,7 @@ export function partPanel(E: Editor, part: Part, pal: Palette) {
     now: () => composed(E)?.items.find(each => each.id === id) ?? part,
     set: set => change(E, { to: id, set }),
     slide: set => changeSoftly(E, { to: id, set }),
+    resize: size => changeSeen(E, { to: id, set: { size } }),
   }
 
   function remove() {

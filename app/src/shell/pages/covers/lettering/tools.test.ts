@@ -144,9 +144,9 @@ test('changes in plain words without a writer', async () => {
 })
 
 test('a wish that changes nothing on the cover leaves it as it was, and the chat says why', async () => {
-  const { page, edit, saved, main } = await open()
+  const { page, edit, saved, words, main } = await open()
   const byHand = [
-    { to: 'author', set: { dy: -0.35 }, fmt: 'book' },
+    { to: 'author', set: { dx: 0.4, dy: -0.35 }, fmt: 'book' },
     ...Array(8).fill({ to: 'title', set: { size: '+8%' } }),
   ]
   const doc = await storedCover(main, { design: QFTitleArt.withOps(QFTitleArt.newDesign({ look: 'forged' }), byHand) })
@@ -157,7 +157,12 @@ test('a wish that changes nothing on the cover leaves it as it was, and the chat
     await field.press('Enter')
     await page.getByRole('log').locator('p').last().filter({ hasText: reply }).waitFor()
   }
-  for (const wish of ['make the title smaller', 'move the author’s name down']) await ask(wish, /Done/)
+  for (const wish of ['make the title smaller', 'move the author’s name down', 'title more spaced out'])
+    await ask(wish, /Done/)
+  const [name, cover] = await Promise.all(
+    [words(/^Author/), page.getByRole('img', { name: 'The cover' })].map(each => each.boundingBox()),
+  )
+  expect(name!.x + name!.width).toBeLessThan(cover!.x + cover!.width)
   await ask('make everything bigger', /Done|as big as/)
   for (let n = 0; n < 4; n++) await ask('all text bigger', /Done|as big as/)
   await ask('make everything bigger', /as big as this cover allows already/)
@@ -170,6 +175,19 @@ test('a wish that changes nothing on the cover leaves it as it was, and the chat
   await ask('make the author’s name gold and the subtitle bigger', /no subtitle on this cover. I changed the rest/)
   expect((await saved(doc.id)).vector.ops).toEqual([...before, { to: 'author', set: { metal: 'gold' } }])
 }, 60_000)
+
+test('“Smaller” and “Bigger” change what can be seen or say why not, and quick presses all count', async () => {
+  const { page, edit, saved, words, button, main } = await open()
+  const doc = await storedCover(main, { design: QFTitleArt.newDesign({ look: 'forged' }) })
+  await edit(doc)
+  await words(/^Author/).click()
+  for (let n = 0; n < 2; n++) await button('Smaller').click()
+  await page.getByText('The author’s name is at its smallest already').first().waitFor()
+  expect((await saved(doc.id)).vector.ops).toEqual([])
+  await button('Bigger').dblclick()
+  const sizes = async () => (await saved(doc.id)).vector.ops.map(({ set }) => set?.size)
+  await expect.poll(sizes).toEqual(['+8%', '+8%'])
+})
 
 test('the writer’s late answer is laid over what was done meanwhile, and never over another design', async () => {
   const { page, edit, saved, button, main } = await open({ writer: true })
