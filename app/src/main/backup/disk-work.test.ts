@@ -6,6 +6,7 @@ import { disk } from '../../common/files/disk-troubles.fixture.ts'
 import { testBackup, write } from './backup.fixture.ts'
 import { bringBack } from './bring-back.ts'
 import { runBackup } from './run.ts'
+import { settingsIn } from './settings.ts'
 import { type CopyNews, updateCopy } from './update-copy.ts'
 import { backupWork } from './work.ts'
 
@@ -44,16 +45,19 @@ test('a folder that can’t be read is told once, and the rest is copied', () =>
 })
 
 test.each([
-  [1, 1, /^Some files on this computer couldn’t be read/],
-  [2, 1, /^Nothing could be copied to the backup folder/],
-])('of %d files that failed %d could not be read, and nothing else is new', async (failed, unread, words) => {
+  [1, 1, 9, true, /^Some files on this computer couldn’t be read/],
+  [1, 1, 0, false, /^Some files on this computer couldn’t be read/],
+  [2, 1, 9, false, /^Nothing could be copied to the backup folder/],
+])('of %d files that failed %d could not be read, and the copy has %d: is it up to date? %s', async (...given) => {
+  const [failed, unread, held, isUpToDate, words] = given
   const { books } = home({ 'p1/project.json': '{}' })
   const { ctx, keepIn, drive } = testBackup(books.folder)
   keepIn(drive)
   const work = backupWork(ctx)
-  const made = { copied: 0, bytes: 0, failed, unread, full: false, done: 1, total: 1, at: 1 }
+  const made = { copied: 0, bytes: 0, failed, unread, full: false, done: 1, total: 1, at: 1, held }
   vi.spyOn(work.disk, 'run').mockImplementation(async () => made as never)
   expect(await runBackup(ctx, work, true)).toMatchObject({ ok: false, error: expect.stringMatching(words) })
+  expect(settingsIn(ctx.prefs).last > 0).toBe(isUpToDate)
 })
 
 test('what is saved while a backup is brought back stays', () => {

@@ -93,7 +93,7 @@ async function copyBooks(
 
 async function copyAll(ctx: Context, work: Work, settings: BackupSettings, signal: AbortSignal) {
   const root = join(settings.folder, COPY)
-  const { at, done, total, ...files } = await copyFiles(ctx, work, settings, signal)
+  const { at, done, total, held, ...files } = await copyFiles(ctx, work, settings, signal)
   const withBooks = settings.books && !signal.aborted && !files.full
   const began = performance.now()
   const books = withBooks
@@ -114,8 +114,8 @@ async function copyAll(ctx: Context, work: Work, settings: BackupSettings, signa
   // Another folder may have been chosen meanwhile, which holds nothing of this run.
   const isSameFolder = settingsIn(ctx.prefs).folder === settings.folder
   const isRefused = failed > 0 && !copied
-  // All but what can't be read here is in the copy, if there was one before.
-  const isUpToDate = !isRefused || (unread === failed && settings.last > 0)
+  // All but what can't be read here may be in the copy already.
+  const isUpToDate = !isRefused || (unread === failed && held > 0)
   if (!stopped && !full && isSameFolder && isUpToDate)
     keepSettings(ctx.prefs, { last: Date.now(), missed: failed + books.failed, lacksWords: books.isUnread })
   const summary = `Backup: ${copied} files copied, ${failed} failed, ${books.written} books`

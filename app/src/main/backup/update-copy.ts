@@ -271,7 +271,7 @@ export function updateCopy({ root, sources, stop, since }: Update, job: Job<Copy
 
   list()
   writeReadMe(copy)
-  return { ...made, at, copied: copied.size }
+  return { ...made, at, copied: copied.size, held: entries.size }
 }
 
 export interface BookWords {

@@ -97,9 +97,9 @@ function amazon(record: Facts): AiAnswer[] {
   } else if (!images) answers.push({ q: 'Images', a: NOT_SAID })
   if (made.translation) answers.push({ q: 'Translations', a: whole, note: howEdited })
   const isSeen = !record?.ai?.unseen?.length
-  // The suite draws on this computer alone. Words may be any AI's.
+  // Covers and pictures are drawn on this computer alone. Words and a comic may be any AI's.
   const [tool, those] =
-    made.text || made.translation
+    made.text || made.translation || record?.parts?.comic
       ? ['Name each AI that you used', 'those on this title’s Rights page, and any other']
       : ['A model on my own computer (Quillane Forge)', 'name the models from this title’s Rights page']
   answers.push({

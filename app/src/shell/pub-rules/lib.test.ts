@@ -16,6 +16,8 @@ test.each([
   ['kdp-paperback', { price: 12.99, pages: 300 }, 3.19, '60 % of the price, less about 4.60 to print'],
   ['kdp-paperback', { price: 4.99, pages: 300 }, 0, '50 % of the price, less about 4.60 to print'],
   ['kdp-paperback', { price: 5.99, pages: 40 }, 0.7, '50 % of the price, less about 2.30 to print'],
+  ['kdp-hardcover', { price: 20, pages: 108 }, 5.2, '60 % of the price, less about 6.80 to print'],
+  ['kdp-hardcover', { price: 20, pages: 110 }, 5.03, '60 % of the price, less about 6.97 to print'],
 ])('one sale at %s of %o pays %d', (id, options, amount, how) => {
   expect(pub.royalty(row(id), options)).toMatchObject({ amount, how })
 })
@@ -208,6 +210,9 @@ describe('what is said about AI', () => {
     ])
     expect(answers({ ...record, art: art(3) }, 'kdp-ebook')[2]).toMatch(/^Many/)
     expect(answers({ ai: { text: 'assisted', images: 'none' } }, 'kdp-ebook')).toEqual(['No'])
+    const drawn: BookFacts = { ai: { text: 'none', images: 'generated' } }
+    expect(answers(drawn, 'kdp-ebook').at(-1)).toBe('A model on my own computer (Quillane Forge)')
+    expect(answers({ ...drawn, parts: { comic: 'manga:1' } }, 'kdp-ebook').at(-1)).toBe('Name each AI that you used')
   })
 
   test('other stores and audiobooks', () => {

@@ -67,6 +67,9 @@ export function isbnOk(value?: string | number | null) {
   return false
 }
 
+/** Printers charge by the page from so many on. */
+const PAID_BY_PAGE = 110
+
 /** What one sale pays the author, or null where the store's rates or the price are not known. */
 export function royalty(
   row: Pick<StoreRow, 'royalty'> | null | undefined,
@@ -79,8 +82,9 @@ export function royalty(
   let amount = price * tier.rate
   let how = `${Math.round(tier.rate * 100)} % of the price`
   if (tier.printCost) {
-    const { fixed, perPage, least } = tier.printCost
-    const cost = Math.max(least, fixed + perPage * (options.pages || 0))
+    const { fixed, perPage, short } = tier.printCost
+    const { pages = 0 } = options
+    const cost = pages < PAID_BY_PAGE ? short : fixed + perPage * pages
     amount -= cost
     how += `, less about ${roundTo(cost, 2).toFixed(2)} to print`
   }

@@ -26,8 +26,8 @@ export interface RoyaltyTier {
   min: number | null
   max: number | null
   rate: number
-  /** Of black ink on pages up to that size. Nobody here knows what others cost. */
-  printCost: { fixed: number; perPage: number; least: number; largestTrim: string } | null
+  /** Of black ink on pages up to that size; nobody here knows what others cost. A short book costs `short`, whatever its pages. */
+  printCost: { fixed: number; perPage: number; short: number; largestTrim: string } | null
   deliveryPerMb: number | null
   note: string
 }
