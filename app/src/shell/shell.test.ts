@@ -414,6 +414,19 @@ test('whoever could not be signed out hears it, and does not see a sign-in scree
   })
 })
 
+test('a question goes with the screen it was asked over, and is answered with no', async () => {
+  await opened({}, async (shell, page) => {
+    await page.getByTitle('Account, settings and help').click()
+    await page.getByRole('menuitem', { name: 'Sign out' }).click()
+    await page.getByRole('dialog').waitFor()
+    await shell.send('go', { page: 'settings' })
+    expect(await page.getByRole('dialog').count()).toBe(2)
+    await shell.send('go', { page: 'library' })
+    await soon(() => page.getByRole('dialog').count()).toBe(0)
+    expect(shell.calls('account.signOut')).toEqual([])
+  })
+})
+
 test('started again before the code was typed, the suite stays closed and has the site ask anew', async () => {
   const state = { signedIn: true, needs2fa: true, prefs: { onboarded: true }, account: null }
   await opened({ 'app.state': () => state }, async (shell, page) => {

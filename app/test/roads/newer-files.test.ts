@@ -149,7 +149,7 @@ test.each(CHANGES)('files that %s are left alone, and it is said', ROAD, async (
     ok: false,
     error: expect.stringMatching(/^The backup in that folder/),
   })
-  expect(await ask('backup.state')).toMatchObject({ ok: true, inCopy: null })
+  expect(await ask('backup.state')).toMatchObject({ ok: true, inCopy: { files: 0 } })
   expect(readFileSync(manifest, 'utf8')).toContain('"v":9')
   writeFileSync(manifest, listed)
   expect(suite.troubles().filter(trouble => !/ saved by a newer version /.test(trouble))).toEqual([])

@@ -1,9 +1,10 @@
-// Where a book's export goes: a folder named after its title, which no other book's export lies in. And what of it may
-// leave the computer.
+// Where a book's export goes: a folder named after its title, which holds nothing but what this very book made. And what
+// of it may leave the computer.
 
 import { readdir, readFile } from 'node:fs/promises'
 import { dirname, extname, join, relative, sep } from 'node:path'
 import { fileName } from '../../common/files/file-name.ts'
+import { writeHidden } from '../../common/files/hidden-file.ts'
 import { parseJson } from '../../common/files/json.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
 import { TIMINGS } from '../studio/export/timings.ts'
@@ -22,6 +23,25 @@ function folderUsedBy(record: unknown, exports: string) {
   return outDir && relative(exports, outDir).split(sep)[0]
 }
 
+/** Holds the id of the book that an export folder belongs to: it outlasts a new title, an older record and a move. */
+const OWNER = '.audiobook'
+
+const ownerOf = (folder: string) => readFile(join(folder, OWNER), 'utf8').catch(() => '')
+
+/** Or not there, or out of reach: the export itself finds that out. */
+const isEmpty = (folder: string) =>
+  readdir(folder).then(
+    names => !names.length,
+    () => true,
+  )
+
+/** Once the folder holds an export. One that was never made stays away. */
+export async function noteOwner(folder: string, id: string) {
+  if ((await isEmpty(folder)) || (await ownerOf(folder)) === id) return
+  // The book's own record says it too.
+  await writeHidden(join(folder, OWNER), id).catch(() => {})
+}
+
 interface Exporting {
   id: string
   data: { title: string }
@@ -36,8 +56,14 @@ export async function exportFolder(book: Exporting, projects: string, exports: s
   }
   const title = safeName(book.data.title ?? '')
   const own = folderUsedBy(book.data, exports)
+  async function isOwn(name: string) {
+    const folder = join(exports, name)
+    const owner = await ownerOf(folder)
+    if (owner) return owner === book.id
+    return !taken.has(folded(name)) && (folded(name) === folded(own) || isEmpty(folder))
+  }
   let name = own.replace(/ \(\d+\)$/, '') === title ? own : title
-  for (let n = 2; taken.has(folded(name)); n++) name = `${title} (${n})`
+  for (let n = 2; !(await isOwn(name)); n++) name = `${title} (${n})`
   return join(exports, name)
 }
 

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
@@ -6,7 +6,7 @@ import { afterAll, expect, test } from 'vitest'
 import { testDesktop } from '../../../test/desktop.ts'
 import { OLD_SITE, SITE } from '../../main/core/config.ts'
 import { clipFile, setupDemos, withSamples } from './clips.ts'
-import { exportFolder, safeName } from './export-folder.ts'
+import { exportFolder, noteOwner, safeName } from './export-folder.ts'
 import { answerMedia, fileOf, mediaUrl, withMedia } from './media.ts'
 import { recentRows, thumbnails } from './rows.ts'
 
@@ -141,4 +141,27 @@ test('books of one title each have an export folder of their own, and keep it', 
   expect(await folderOf(book('c'))).toBe('Salt (3)')
   rmSync(join(projects, 'a'), { recursive: true })
   expect(await folderOf(second)).toBe('Salt (2)')
+})
+
+test('an export takes the place of nothing that its very book didn’t make', async () => {
+  const [projects, music, moved] = ['others', 'music', 'moved'].map(name => join(home, name))
+  const folderOf = async (id: string, title: string, exported = '', exports = music) => {
+    const data = { title, ...(exported && { lastExport: { outDir: join(music, exported) } }) }
+    return (await exportFolder({ id, data }, projects, exports)).slice(exports.length + 1)
+  }
+  for (const folder of [projects, join(music, 'Empty')]) mkdirSync(folder, { recursive: true })
+  put('music/By hand/Read by Jo.mp3')
+  expect([await folderOf('a', 'Empty'), await folderOf('a', 'By hand')]).toEqual(['Empty', 'By hand (2)'])
+  // The book was exported before its folder said whose it is.
+  expect(await folderOf('a', 'By hand', 'By hand')).toBe('By hand')
+
+  put('music/Salt/Salt.m4b')
+  await noteOwner(join(music, 'Salt'), 'in the trash')
+  expect(await folderOf('a', 'Salt')).toBe('Salt (2)')
+  put('music/Salt (2)/Salt.m4b')
+  await noteOwner(join(music, 'Salt (2)'), 'a')
+  // Brought back as it was before the export; named otherwise for a while.
+  expect([await folderOf('a', 'Salt'), await folderOf('a', 'Salt', 'Sugar')]).toEqual(['Salt (2)', 'Salt (2)'])
+  renameSync(music, moved)
+  expect(await folderOf('a', 'Salt', 'Salt (2)', moved)).toBe('Salt (2)')
 })

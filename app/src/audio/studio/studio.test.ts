@@ -102,6 +102,30 @@ describe('edits', () => {
     expect(await studio.find(pid, 'boat')).toHaveLength(3)
     await expect(studio.restore(pid, '../project')).rejects.toThrow('That snapshot is gone.')
   })
+
+  test('what a snapshot takes the place of is kept first, once for who looks through several', async () => {
+    const { studio, book, record } = testStudio()
+    const { pid, cids, dir } = await book([sentences(2), sentences(1, 'ferry')], PLAIN)
+    const names = async () => (await studio.summary(pid)).data.snapshots.map(({ name }) => name)
+    for (const name of ['One', 'Two']) await studio.snapshot(pid, name)
+    const [two, one] = studio.project(pid).data.snapshots
+    await studio.editParagraph(pid, cids[0], 0, 'Weeks of work.')
+    await studio.addChapter(pid, 'Later', 'It is recorded too.')
+    await record(pid)
+    const { stats } = await studio.summary(pid)
+    for (const { id } of [one, two, one]) await studio.restore(pid, id)
+    expect(await names()).toEqual(['Before going back', 'Two', 'One'])
+    await studio.restore(pid, studio.project(pid).data.snapshots[0].id)
+    expect((await studio.summary(pid)).stats).toEqual(stats)
+    expect((await studio.chapter(pid, cids[0])).paragraphs[0]).toBe('Weeks of work.')
+
+    // The way out for a book with a broken chapter.
+    await studio.toggleScene(pid, cids[1], 0)
+    await studio.forget(pid)
+    writeFileSync(join(dir, 'chapters', `${cids[0]}.json`), '{')
+    await studio.restore(pid, one.id)
+    expect(await names()).toEqual(['Before going back', 'Before going back', 'Two', 'One'])
+  })
 })
 
 describe('bad input', () => {

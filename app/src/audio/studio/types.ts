@@ -276,6 +276,8 @@ export interface PrepareView {
   rules: string[] | null
   warnings: string[]
   source: ImportSource | WrittenSource
+  /** Whoever drops it is asked first. */
+  workedOn: boolean
 }
 
 export interface WrittenBook {

@@ -20,6 +20,7 @@ import { writeFileAtomic } from '../../common/files/atomic-file.ts'
 import { filesIn, testBackup, write } from './backup.fixture.ts'
 import { COPY, NO_BACKUP } from './names.ts'
 import { keepSettings, settingsIn } from './settings.ts'
+import type { Look } from './types.ts'
 
 const HOUR = 3_600_000
 const OWN = 'Choose a folder outside the app’s own: a backup beside the thing it backs up is lost with it.'
@@ -539,11 +540,32 @@ describe('bringing back', () => {
     },
   )
 
+  const title = (name: string, updated: number, book: string, blurb = 'A ferry, and what it carries.') => ({
+    [`records/${name}/record.json`]: JSON.stringify({ title: name, updated, blurb, parts: { book } }),
+  })
+
+  test('a title that the Publish desk only began keeps none away, nor takes its place in the backup', async () => {
+    const { ask, profile, copy, keepIn, drive, picks } = emptyComputer()
+    write(profile, title('rdone', 1, 'write:101'))
+    keepIn(drive)
+    await ask('backup.run')
+    rmSync(join(profile, 'records/rdone'), { recursive: true })
+    write(profile, title('rbegun', 2, 'write:101', ''))
+    await ask('backup.run')
+    picks(drive)
+    expect(await ask('backup.look')).toMatchObject({ missing: 1, replaced: [] })
+    await ask('backup.restore', copy)
+    expect(readdirSync(join(profile, 'records')).sort()).toEqual(['rbegun', 'rdone'])
+
+    const fresh = emptyComputer()
+    fresh.picks(drive)
+    expect(await fresh.ask('backup.look')).toMatchObject({ missing: 1, replaced: [] })
+    await fresh.ask('backup.restore', copy)
+    expect(readdirSync(join(fresh.profile, 'records'))).toEqual(['rdone'])
+  })
+
   test('a removed title stays in the backup while another one has its book', async () => {
     const { ask, profile, copy, keepIn, drive, picks } = emptyComputer()
-    const title = (name: string, updated: number, book: string) => ({
-      [`records/${name}/record.json`]: JSON.stringify({ title: name, updated, parts: { book } }),
-    })
     write(profile, { ...title('rold', 1, 'write:101'), ...title('rother', 1, 'write:102') })
     keepIn(drive)
     await ask('backup.run')
@@ -826,6 +848,65 @@ describe('older work never takes the place of newer', () => {
     const books = readdirSync(join(third.profile, 'audio')).map(book => filesIn(join(third.profile, 'audio', book)))
     expect(books.map(files => files['chapters/c1.json']).sort()).toEqual(['["again.wav"]', '["l10.wav"]'])
     for (const each of [third, one, other, third]) expect(await each.ask('backup.run')).toMatchObject({ copied: 0 })
+  })
+
+  test('what was kept aside of a thing comes back to no computer that has it, unless some of it is lost there', async () => {
+    const one = suite()
+    const other = suite(one.drive)
+    write(one.profile, all(10))
+    await one.ask('backup.run')
+    await other.ask('backup.restore', one.drive)
+    for (const [each, updated] of [
+      [one, 20],
+      [other, 30],
+    ] as const) {
+      write(each.profile, all(updated))
+      await each.ask('backup.run')
+    }
+    const things = async () => {
+      one.picks(one.drive)
+      const { kinds } = (await one.ask('backup.look')) as Look
+      return [kinds.covers, kinds.titles, kinds.audiobooks].map(standing => standing?.things)
+    }
+    // The other's.
+    expect(await things()).toEqual([1, 1, 1])
+    rmSync(join(one.profile, 'covers/c1/art.png'))
+    expect(await things()).toEqual([3, 1, 1])
+  })
+
+  test('a copy without its lines, as some drives leave hidden files out, still tells one computer’s work from another’s', async () => {
+    const one = suite()
+    const other = suite(one.drive)
+    write(one.profile, all(10))
+    await one.ask('backup.run')
+    await other.ask('backup.restore', one.drive)
+    write(one.profile, all(20))
+    await one.ask('backup.run')
+    for (const file of Object.keys(filesIn(one.copy)).filter(name => name.endsWith('.states')))
+      rmSync(join(one.copy, file))
+    write(other.profile, all(30))
+    await other.ask('backup.run')
+    const kept = Object.values(filesIn(join(one.copy, 'covers'))).join()
+    expect([20, 30].filter(updated => kept.includes(`"updated":${updated}`))).toEqual([20, 30])
+  })
+
+  test('of a title’s check only what was decided and read makes another title of it', async () => {
+    const one = suite()
+    const other = suite(one.drive)
+    const check = (ranAt: number, decided: object) => ({
+      'records/rsalt00/check.json': JSON.stringify({ ranAt, decided }),
+    })
+    write(one.profile, { ...all(10), ...check(1, {}) })
+    await one.ask('backup.run')
+    await other.ask('backup.restore', one.drive)
+    const titles = async (...decided: object[]) => {
+      for (const [n, each] of [one, other].entries()) {
+        write(each.profile, check(Date.now() + n, decided[n]))
+        await each.ask('backup.run')
+      }
+      return readdirSync(join(one.copy, 'titles')).length
+    }
+    expect([await titles({}, {}), await titles({ f1: 'yes' }, { f2: 'no' })]).toEqual([1, 2])
   })
 
   test('a state that a killed run noted and never copied does not count as being there', async () => {

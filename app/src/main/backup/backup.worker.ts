@@ -3,17 +3,18 @@
 import { serve } from '../../common/thread-jobs.ts'
 import { bringBack, compare, look } from './bring-back.ts'
 import { bytesIn, readManifest } from './manifest.ts'
+import { codeOf } from './names.ts'
 import { tree } from './tree.ts'
 import type { Source, Survey } from './types.ts'
 import { keepBook, updateCopy } from './update-copy.ts'
 import { isFolder, walk } from './walk.ts'
 
-/** What a newer suite keeps can't be counted: the next run says so. */
+/** What a newer suite keeps is there, though it can't be counted: the next run says so. */
 function manifestIn(root: string) {
   try {
     return readManifest(tree(root))
-  } catch {
-    return null
+  } catch (error) {
+    return codeOf(error) === 'newer' ? { at: 0, entries: new Map() } : null
   }
 }
 

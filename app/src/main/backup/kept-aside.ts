@@ -12,6 +12,8 @@ import { lookAt, namesIn, walk } from './walk.ts'
 /** All second names of a thing begin alike. */
 const family = (part: string) => part[0] + markOf(part).slice(0, 7)
 
+export const isSecondOf = (part: string, first: string) => part !== first && part.startsWith(family(first))
+
 /** Always the same for the same state. */
 export const secondName = (part: string, state: string) => family(part) + markOf(state).slice(0, 7)
 
@@ -78,7 +80,7 @@ export function makeRoom(copy: Tree, entries: Entries, { kind, folder }: Source,
   // What broke here was made from nothing.
   if (own) {
     if (comesFrom(own, theirs)) return true
-    if (!theirs.noted.length && cameBefore(own, theirs)) return false
+    if (cameBefore(own, theirs)) return false
     // Older work. Two computers that went apart and then rest would else take each other's place with every run.
     if (isHeld(stateOf(own), [theirs, ...secondsIn(copy, entries, kind, part)])) return false
   }

@@ -3,6 +3,8 @@
 // asked. For the worker.
 
 import { createHash } from 'node:crypto'
+import { parseJson } from '../../common/files/json.ts'
+import { recordOf } from '../../common/values.ts'
 import { isRecordFile, lineFile, readThing, type Thing, textIn } from './things.ts'
 import { fromText, type Tree } from './tree.ts'
 import { namesIn, walk } from './walk.ts'
@@ -27,9 +29,18 @@ function otherRecords({ files, path, text }: Thing) {
   return found.filter(other => other !== path).sort()
 }
 
+/** Of a title's check, what somebody decided and what the AI has read. All else is found anew at each look. */
+function workIn(files: Tree, path: string) {
+  const text = textIn(files, path)
+  if (!path.endsWith('/check.json')) return text
+  const { decided, proof, facts } = recordOf(parseJson(text))
+  const read = [proof, facts].map(chapters => Object.keys(recordOf(chapters)).sort())
+  return JSON.stringify([Object.entries(recordOf(decided)).sort(), ...read])
+}
+
 /** Begins with the mark of the thing's own record. */
 export const stateOf = (thing: Thing) =>
-  markOf(thing.text) + markOf(...otherRecords(thing).map(path => textIn(thing.files, path)))
+  markOf(thing.text) + markOf(...otherRecords(thing).map(path => workIn(thing.files, path)))
 
 /** To the state that a thing is in now. */
 export const lineOf = (thing: Thing) => [...thing.noted, stateOf(thing)]
@@ -67,11 +78,12 @@ export function takeLine(own: Thing, copy: Tree, key: string) {
 const soundsOf = ({ files, path }: Thing) => walk(files.at(path.replace(/[^/]*$/, 'audio'))).length
 
 /**
- * Whether the other was made from this one, of which there is no line yet. A recording doesn't move `updated`; who
+ * Whether the other was made from this one, where neither has a line yet. A recording doesn't move `updated`; who
  * changes the text or the voice has the earlier sounds still, and who began anew has next to none.
  */
 export const cameBefore = (one: Thing, other: Thing) =>
   !one.noted.length &&
+  !other.noted.length &&
   one.updated <= other.updated &&
   (one.recorded <= other.recorded || (one.updated < other.updated && soundsOf(one) <= 2 * soundsOf(other)))
 

@@ -107,9 +107,15 @@ async function hideStudio() {
   hiding--
 }
 
+/** What is asked over a place belongs to it: answered over the next one, it would still act on what was left. */
+function closeAllWindows() {
+  closeWindow(true)
+  closeDialogs()
+}
+
 function carryOut(move: Move) {
   if (move.to === 'window') return openWindow(move.route)
-  closeWindow(true)
+  closeAllWindows()
   if (move.to === 'studio') return QF.open(move.ws, move.target)
   if (move.to === 'again') return showStudio(move.place.ws, openAgain(QF.S, move.place))
   const { route } = move
@@ -125,7 +131,7 @@ function carryOut(move: Move) {
 QF.go = (route = {}) => carryOut(moveTo(QF.S, route, isFramed(), screenTitle()))
 
 async function showStudio(ws: Workspace, { target, places }: Opening) {
-  closeWindow(true)
+  closeAllWindows()
   closeMenu()
   if (Object.keys(target).length) QF.pages.home?.led?.(ws)
   Object.assign(QF.S, places)
@@ -210,9 +216,7 @@ export function toSignIn(route: Partial<ScreenRoute> = {}) {
   savePlaces()
   sentPlaces = ''
   isPerson = person.take()
-  // What is still asked would lie over the sign-in screen, and be answered by whoever comes next.
-  closeWindow(true)
-  closeDialogs()
+  closeAllWindows()
   forgetPerson()
   // Behind the sign-in screen nothing could stop it.
   if (QF.S.nav.audio) QF.call('audio.pause').catch(() => {})

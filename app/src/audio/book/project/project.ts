@@ -57,7 +57,7 @@ export class Project {
   /** What a line's text was said as, kept while nothing that decides it changes. */
   private readonly said = new WeakMap<Line, { text: string; lang: string; respell: Replacer; spoken: string }>()
   /** The chapters that a restore has still to bring back; each comes back when it is next asked for. */
-  private waiting: Set<string>
+  protected waiting: Set<string>
 
   constructor(dir: string, data: ProjectRecord) {
     this.dir = dir

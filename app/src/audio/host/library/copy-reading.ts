@@ -1,7 +1,7 @@
 // Reads a book as the account library keeps it. Whatever the copy holds, only what belongs in an audiobook comes out.
 
 import { promisify } from 'node:util'
-import { gunzip } from 'node:zlib'
+import { gunzip, gzip } from 'node:zlib'
 import { PersonError } from '../../../common/errors.ts'
 import { isNewer, savedByNewer } from '../../../common/files/form-version.ts'
 import { isRecord, listOf, recordOf, stringOf } from '../../../common/values.ts'
@@ -68,6 +68,36 @@ async function unpacked(data: unknown): Promise<unknown> {
   }
 }
 
+/** Of the states that led to the copy, its own last. */
+const lineIn = (copy: Record<string, unknown>) => {
+  const own = Number(recordOf(copy.project).updated) || 0
+  return [...listOf(copy.line).filter(state => typeof state === 'number' && state !== own), own] as number[]
+}
+
+interface Aside {
+  data: unknown
+  /** What the library knows the book by. */
+  key: string
+  /** What it has of the book under further names, and when each was changed. */
+  others: { pid: string; updated: number }[]
+  /** Of the copy that comes in its place. */
+  line: number[]
+}
+
+/**
+ * Another computer's copy as a book of its own, and its name. It takes the place of one that either of the two was made
+ * from: else two computers that both go on with a book would leave one more there with every turn. Null for what nobody
+ * could bring here any more.
+ */
+export async function copyAside({ data, key, others, line }: Aside) {
+  const copy = recordOf(await unpacked(data).catch(() => null))
+  if (!isRecord(copy.project)) return null
+  const states = [...line, ...lineIn(copy)]
+  const id = others.find(({ updated }) => states.includes(updated))?.pid ?? `${key}kept${states.at(-1)!.toString(36)}`
+  const text = JSON.stringify({ ...copy, project: { ...copy.project, id } })
+  return { pid: id, data: (await promisify(gzip)(text)).toString('base64') }
+}
+
 /** `key` is what the library knows the book by. */
 export async function readCopy(data: unknown, key: string) {
   const copy = recordOf(await unpacked(data))
@@ -85,7 +115,7 @@ export async function readCopy(data: unknown, key: string) {
     cover: null,
     snapshots: [],
     chapters: chapters.map(({ id, title }) => ({ id, title, words: 0 })),
-    library: { pid: key, savedAt: Date.now(), savedUpdated: updated },
+    library: { pid: key, savedAt: Date.now(), savedUpdated: updated, line: lineIn(copy) },
   })
   if (!record || new Set(chapters.map(({ id }) => id.toLowerCase())).size < chapters.length) throw unreadable()
   return { record, chapters }

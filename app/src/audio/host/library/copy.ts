@@ -6,6 +6,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import { thread } from '../../../common/thread.ts'
+import { recordOf } from '../../../common/values.ts'
 import { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, ProjectRecord } from '../../book/project/records.ts'
 import { SPOKEN_RULES } from '../../book/speech/normalize.ts'
@@ -50,7 +51,8 @@ function chapterCopy({
  * followed by a save of its own.
  */
 export async function packBook(project: Project) {
-  const head = `{"app":"${APP}","v":1,"project":${JSON.stringify(sharedOf(project.data))},"chapters":[`
+  const line = JSON.stringify(recordOf(project.data.library).line ?? [])
+  const head = `{"app":"${APP}","v":1,"line":${line},"project":${JSON.stringify(sharedOf(project.data))},"chapters":[`
   const chapters: Buffer[] = []
   for (const { id } of [...project.data.chapters]) {
     await nextTurn()
@@ -60,6 +62,9 @@ export async function packBook(project: Project) {
   const packed = await promisify(gzip)(Buffer.concat([Buffer.from(head), ...chapters, Buffer.from(']}')]))
   return packed.toString('base64')
 }
+
+/** See `copyAside`. */
+export const setAside = (asked: Parameters<Jobs['aside']>[0]) => reader.run('aside', asked)
 
 /** `key` is what the library knows the book by. */
 export async function unpackBook(data: unknown, key: string): Promise<BookCopy> {

@@ -1,5 +1,5 @@
 import { serve } from '../../../common/thread-jobs.ts'
-import { readCopy } from './copy-reading.ts'
+import { copyAside, readCopy } from './copy-reading.ts'
 
 const jobs = {
   /** The chapters go as text: whoever takes them reads one a turn. */
@@ -7,6 +7,7 @@ const jobs = {
     const { record, chapters } = await readCopy(data, key)
     return { record, chapters: chapters.map(chapter => JSON.stringify(chapter)) }
   },
+  aside: copyAside,
 }
 
 export type Jobs = typeof jobs

@@ -165,6 +165,41 @@ test('a book follows the person with its words, cast and own voices, and never w
   expect((await there.call('library.get', id)).id).toBe(id)
 })
 
+test('an older computer’s save takes the place of no newer words; two that take turns leave one more book', async () => {
+  const laptop = await start()
+  const { id } = await laptop.sampleBook()
+  await laptop.call('library.save', id)
+  const home = await start({ signedIn: laptop.person! })
+  await home.call('library.get', id)
+  const cid = (await laptop.call('project.get', id)).chapters[0].id
+  const write = async (audio: AudioSuite, pid: string, text: string) => {
+    await audio.call('project.editParagraph', pid, cid, 0, text)
+    await audio.call('library.save', pid)
+  }
+  const shelved = () => shelf.books.filter(({ pid }) => pid.startsWith(id)).map(({ pid }) => pid)
+  const firstWords = () => shelved().map(pid => copyOf(pid).chapters[0].paragraphs[0])
+
+  await write(laptop, id, 'A month of work.')
+  laptop.desktop.answers.trash = path => rmSync(path, { recursive: true })
+  await laptop.call('project.remove', id)
+  await home.call('project.update', id, { settings: { speed: 1.1 } })
+  await home.call('library.save', id)
+  expect(firstWords()).toEqual([expect.any(String), 'A month of work.'])
+  const [, other] = shelved()
+  const back = await laptop.call('library.get', other)
+  expect([back.id, (await laptop.call('project.chapter', other, cid)).paragraphs[0]]).toEqual([
+    other,
+    'A month of work.',
+  ])
+
+  await laptop.call('library.get', id)
+  for (const n of [1, 2, 3]) {
+    await write(laptop, id, `On the laptop ${n}.`)
+    await write(home, id, `At home ${n}.`)
+  }
+  expect(firstWords()).toEqual(['At home 3.', 'A month of work.', 'On the laptop 3.'])
+})
+
 test('saves among edits, a cast scan and a recording lose no word and no take', async () => {
   const audio = await start()
   const { call } = audio
@@ -296,7 +331,15 @@ describe('the finished audiobook', () => {
 
   test('is sent in parts when it is first shared, and again only after a new export', async () => {
     const { url } = await audio.call('library.share', id, { public: true })
-    const backup = ['lib_save', 'audio_begin', 'audio_part&n=0', 'audio_part&n=1', 'audio_end', 'audio_timings']
+    const backup = [
+      'lib_list',
+      'lib_save',
+      'audio_begin',
+      'audio_part&n=0',
+      'audio_part&n=1',
+      'audio_end',
+      'audio_timings',
+    ]
     expect(actions().filter(name => name !== 'me')).toEqual([...backup, 'share'])
     const heard = await audio.desktop.fetch(`${url}&sound`, {})
     expect(Buffer.from(await heard.arrayBuffer()).equals(readFileSync(m4b))).toBe(true)

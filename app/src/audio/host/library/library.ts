@@ -16,7 +16,7 @@ import type { Logger } from '../../voice/logger.ts'
 import { lastM4b } from '../export-folder.ts'
 import type { Send } from '../page-link.ts'
 import { steadyFile } from '../steady-file.ts'
-import { packBook, unpackBook, writeBook } from './copy.ts'
+import { packBook, setAside, unpackBook, writeBook } from './copy.ts'
 import { changeMarks, type LibraryMark, sortMarks } from './marks.ts'
 import { type LibraryAccount, type LibrarySite, librarySite, type Shelf, UNREACHABLE } from './site.ts'
 import { sharedVoices } from './voices.ts'
@@ -45,6 +45,7 @@ export interface LibraryOptions {
 
 export const SAVE_DELAY = 20_000
 const LAST_SAVE_MS = 4_000
+const MOST_STATES = 100
 const PART_BYTES = 6 * 1024 * 1024
 /** A part is held in memory, whatever the site would take. */
 const LARGEST_PART = 64 * 1024 * 1024
@@ -180,7 +181,11 @@ export class Library {
     const { signal } = this.#here
     // First, so that the saved book never names a voice that the library lacks.
     await this.#voices.saveVoicesOf(book.data, signal)
+    const { savedUpdated = 0, line = [savedUpdated] } = recordOf(book.data.library) as LibraryMark
+    await this.#keepOthers(book.id, line, signal)
     const { title, author, updated } = book.data
+    // First, as the site may have the copy though its answer never comes.
+    this.#note(book, { line: [...line.filter(state => state !== updated), updated].slice(-MOST_STATES) })
     const data = await packBook(book)
     throwIfStopped(signal)
     const answer = await this.#site.call('lib_save', { pid: book.id, title, author, updated, data }, signal)
@@ -188,6 +193,21 @@ export class Library {
     if (!this.#timers.has(book.id)) this.#waiting.remove(book.id)
     this.#options.emit('library', { pid: book.id, saved: true })
     return answer
+  }
+
+  /** What another computer has saved of the book since is kept beside it, as one more that can be brought here. */
+  async #keepOthers(key: string, line: number[], signal: AbortSignal) {
+    const { books } = await this.#site.list()
+    throwIfStopped(signal)
+    const there = books.find(({ pid }) => pid === key)
+    if (!there || line.includes(there.updated)) return
+    const { projects } = this.#options.studio.paths
+    const others = books.filter(({ pid }) => pid.startsWith(`${key}kept`) && !existsSync(join(projects, pid)))
+    const { data } = await this.#site.call(`lib_get&pid=${key}`, undefined, signal)
+    const aside = await setAside({ data, key, others, line })
+    throwIfStopped(signal)
+    const { title, author, updated } = there
+    if (aside) await this.#site.call('lib_save', { title, author, updated, ...aside }, signal)
   }
 
   /** Brings a book to this computer. A copy that is here already is never written over. */

@@ -12,6 +12,8 @@ export type LibraryMark = {
   savedAt?: number
   /** The book's `updated` that the saved copy holds. */
   savedUpdated?: number
+  /** The `updated` of all saved copies that the book as it is here was made from, the latest last. */
+  line?: number[]
   audioAt?: number
   /** The `at` of the export that was backed up. */
   audioExport?: number

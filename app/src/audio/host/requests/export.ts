@@ -5,7 +5,7 @@ import { rmdir } from 'node:fs/promises'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import type { ExportRequest, ExportResult } from '../../studio/types.ts'
 import type { AbsConnection, AbsState } from '../abs/abs.ts'
-import { exportFolder, lastM4b } from '../export-folder.ts'
+import { exportFolder, lastM4b, noteOwner } from '../export-folder.ts'
 import { insideRoots } from '../media.ts'
 import type { WithMedia } from '../table.ts'
 import type { Booted, Host } from '../types.ts'
@@ -42,8 +42,9 @@ export function exportRequests(host: Host, booted: Booted) {
   }
 
   async function exportBook(pid: unknown, request: unknown) {
-    const description = descriptionOf(studio.project(pid))
-    const outDir = await exportFolder(studio.project(pid), studio.paths.projects, host.folders.exports())
+    const book = studio.project(pid)
+    const description = descriptionOf(book)
+    const outDir = await exportFolder(book, studio.paths.projects, host.folders.exports())
     const isNew = !existsSync(outDir)
     try {
       return await studio.exportBook(pid, { ...recordOf(request), outDir, description })
@@ -51,6 +52,8 @@ export function exportRequests(host: Host, booted: Booted) {
       // Only an empty folder can be removed this way.
       if (isNew) await rmdir(outDir).catch(() => {})
       throw error
+    } finally {
+      await noteOwner(outDir, book.id)
     }
   }
 

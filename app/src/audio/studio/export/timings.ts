@@ -1,10 +1,9 @@
 // The follow-along timings beside an M4B: when each sentence is heard.
 
-import { execFile } from 'node:child_process'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
-import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
+import { writeHidden } from '../../../common/files/hidden-file.ts'
 import { hundredths } from '../../../common/values.ts'
 import { inSlices } from '../slices.ts'
 import type { Part } from './parts.ts'
@@ -26,8 +25,6 @@ export async function writeTimings(outDir: string, parts: readonly Part[], start
   const head = Buffer.from(`{"chapters":${JSON.stringify(chapters)},"lines":[`)
   const packed = await promisify(gzip)(Buffer.concat([head, ...lines, Buffer.from(']}')]))
   const file = join(outDir, TIMINGS)
-  writeFileAtomic(file, packed)
-  if (process.platform === 'win32')
-    await promisify(execFile)('attrib', ['+h', file], { windowsHide: true }).catch(() => {})
+  await writeHidden(file, packed)
   return file
 }

@@ -28,6 +28,8 @@ export class Book extends Project {
   private readonly closing = new AbortController()
   private readonly working = new Set<Promise<unknown>>()
   private reading: Promise<void> | null = null
+  /** Nobody has changed anything since a snapshot came back, which still holds it all. */
+  isAsRestored = false
   /** A restore makes what was read so far out of date. */
   private restores = 0
   private readonly digests = new Map<string, Digest>()
@@ -76,6 +78,7 @@ export class Book extends Project {
   }
 
   override save() {
+    this.isAsRestored = false
     if (this.mayWrite()) super.save()
   }
 
@@ -90,6 +93,7 @@ export class Book extends Project {
 
   override saveChapter(chapter: Chapter) {
     this.changed(chapter.id)
+    if (!this.waiting.has(chapter.id)) this.isAsRestored = false
     if (!this.mayWrite()) return
     super.saveChapter(chapter)
     this.unsaved.delete(chapter.id)
@@ -107,6 +111,7 @@ export class Book extends Project {
     this.digests.clear()
     this.restores++
     super.beginRestore()
+    this.isAsRestored = true
   }
 
   // Chapters

@@ -13,6 +13,7 @@ import type { StudioCore } from '../core.ts'
 import type { Cleaned, Draft, RawChapter } from '../long-jobs.ts'
 import type { PrepareView } from '../types.ts'
 import { LONGEST_TITLE } from './edits.ts'
+import { isWorkedOn } from './prepared-work.ts'
 
 const PREVIEW = 600
 const SAMPLES = 5
@@ -119,6 +120,7 @@ export function keepDraft(studio: StudioCore, draft: Draft): PrepareView {
     rules,
     warnings,
     source,
+    workedOn: isWorkedOn(draft),
   }
 }
 

@@ -4,22 +4,34 @@ import { mkdir, open, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { stringOf } from '../../../common/values.ts'
 import { newId } from '../../book/project/project-files.ts'
-import type { SnapshotEntry } from '../../book/project/records.ts'
+import type { Chapter, SnapshotEntry } from '../../book/project/records.ts'
 import { snapshotFile } from '../../book/project/restoring.ts'
 import { apart } from '../apart.ts'
 import type { StudioCore } from '../core.ts'
+import { inSlices } from '../slices.ts'
 import type { Book } from './book.ts'
 import { LONGEST_TITLE, stopGone } from './edits.ts'
 import { openBook } from './shelf.ts'
 import { inBook, summary } from './views.ts'
 
+/** A broken chapter is what going back is the way out of. */
+async function* readableChapters(book: Book) {
+  for await (const { id } of inSlices(book.data.chapters)) {
+    let chapter: Chapter | undefined
+    try {
+      chapter = book.chapter(id)
+    } catch {}
+    if (chapter) yield chapter
+  }
+}
+
 /** A chapter at a time: a long recorded book written in one go holds every window for seconds. */
-async function writeSnapshot(book: Book, entry: SnapshotEntry, file: string) {
+async function writeSnapshot(entry: SnapshotEntry, file: string, book: Book, chapters: AsyncIterable<Chapter>) {
   const handle = await open(file, 'w')
   try {
     const kept = new Set<string>()
     await handle.appendFile(`${JSON.stringify(entry).slice(0, -1)},"chapters":{`)
-    for await (const chapter of book.eachChapter()) {
+    for await (const chapter of chapters) {
       await handle.appendFile(`${kept.size ? ',' : ''}${JSON.stringify(chapter.id)}:${JSON.stringify(chapter)}`)
       kept.add(chapter.id)
     }
@@ -31,7 +43,7 @@ async function writeSnapshot(book: Book, entry: SnapshotEntry, file: string) {
   }
 }
 
-async function keepState(book: Book, name: string) {
+async function keepState(book: Book, name: string, chapters: AsyncIterable<Chapter>) {
   const entry = { id: newId('s'), name, at: Date.now() }
   const file = snapshotFile(book.dir, entry.id)
   const part = `${file}.part`
@@ -39,7 +51,7 @@ async function keepState(book: Book, name: string) {
   book.data.snapshots.unshift(entry)
   try {
     await mkdir(dirname(file), { recursive: true })
-    await writeSnapshot(book, entry, part)
+    await writeSnapshot(entry, part, book, chapters)
     await rename(part, file)
   } catch (error) {
     book.data.snapshots = book.data.snapshots.filter(each => each !== entry)
@@ -61,13 +73,17 @@ function inTurn(book: Book, work: () => Promise<void>) {
 }
 
 export const snapshot = (studio: StudioCore, pid: unknown, name?: unknown) =>
-  inBook(studio, pid, book => inTurn(book, () => keepState(book, stringOf(name).slice(0, LONGEST_TITLE) || 'Snapshot')))
+  inBook(studio, pid, book =>
+    inTurn(book, () => keepState(book, stringOf(name).slice(0, LONGEST_TITLE) || 'Snapshot', book.eachChapter())),
+  )
 
 /** Needs no chapter to be readable: it is a way out for a book with a broken one. */
 export async function restore(studio: StudioCore, pid: unknown, sid: unknown) {
   const book = openBook(studio, pid)
   await inTurn(book, async () => {
     await apart.run('layOutSnapshot', { dir: book.dir, sid: stringOf(sid) })
+    // Who goes from one to the next to see what each was finds their work in a single one.
+    if (!book.isAsRestored) await keepState(book, 'Before going back', readableChapters(book))
     book.beginRestore()
     stopGone(studio, book)
   })

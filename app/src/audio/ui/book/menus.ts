@@ -52,7 +52,13 @@ async function goBackToSnapshot({ id, data: { snapshots } }: Book) {
   const chosen = await A.modal<string>({
     title: 'Go back to a snapshot',
     icon: 'history',
-    body: [list, h('small.dim', 'Recordings made since stay available as other takes.')],
+    body: [
+      list,
+      h(
+        'small.dim',
+        'The book as it is now is kept here too, as “Before going back”. Recordings made since stay available as other takes.',
+      ),
+    ],
     onMount(_root, close) {
       for (const { id: snapshot, name, at } of snapshots)
         list.append(

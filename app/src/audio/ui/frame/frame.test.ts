@@ -131,6 +131,28 @@ describe('moving', () => {
     expect([...new Set(told)].slice(-3)).toEqual([`${book.id} cast`, 'other record', `${book.id} export`])
   })
 
+  test('a window goes with the place it was opened over; one with typed words asks first', async () => {
+    const page = await open()
+    await it.go('project', book.id)
+    const answer = it.inPage(A => A.confirm('Remove the chapter?', 'It goes.', 'Remove', true))
+    await page.getByRole('dialog', { name: 'Remove the chapter?' }).waitFor()
+    // It lies over the question, which is still the book's.
+    await it.go('settings:about')
+    expect(await dialogs()).toBe(2)
+    await it.go('voices')
+    expect([await answer, await dialogs(), (await report())?.route]).toEqual([null, 0, 'voices'])
+
+    const typed = it.inPage(A => A.modal({ title: 'Add', sticky: true, body: document.createElement('textarea') }))
+    await page.getByRole('textbox').fill('Written for an hour.')
+    await it.send('go', { route: 'project', arg: book.id, asked: 7 })
+    await page.getByRole('button', { name: 'Back to the text' }).click()
+    expect(report()).toMatchObject({ route: 'voices', asked: 7 })
+    expect(await page.getByRole('textbox').inputValue()).toBe('Written for an hour.')
+    await it.go('project', book.id)
+    await page.getByRole('button', { name: 'Close without them' }).click()
+    expect([await typed, await dialogs()]).toEqual([null, 0])
+  })
+
   test('in place of a book that is gone the Library shows, and says so', async () => {
     await open()
     await it.go('project', 'gone')

@@ -2,7 +2,7 @@
 
 import type { AudioEvents } from '../../host/table.ts'
 import { A } from '../kit/lib.ts'
-import { closeMenu, scrims } from '../kit/windows.ts'
+import { closeMenu, closeWindows, scrims } from '../kit/windows.ts'
 import { showKeys } from './help.ts'
 import { type ProjectTab, showsBook } from './page-state.ts'
 import { answerTo, life, tellPlace, tellPlaceAnew } from './place-shown.ts'
@@ -23,6 +23,8 @@ declare module '../kit/lib.ts' {
 }
 
 const FIND_MS = 50
+/** They open over the place shown, and over what is open there. */
+const WINDOWS = /^(?:settings|welcome)\b/
 
 function booksInRecording() {
   const { jobs, books } = A.state.queue
@@ -50,8 +52,6 @@ function follow(route: string, given = '', tab = A.state.projectTab) {
   if (word === 'welcome') return A.welcome.open()
   if (word === 'new') return A.library.newBook(after)
   if (word === 'settings') return showSettings(after)
-
-  A.settings.close()
   if (word === 'keys') return showKeys()
   if ((word === 'export' || word === 'find') && showsBook()) {
     A.state.projectTab = word === 'export' ? 'export' : 'studio'
@@ -67,10 +67,10 @@ function follow(route: string, given = '', tab = A.state.projectTab) {
 }
 
 A.go = (to, given) => {
-  const { route, arg, tab, asked } = typeof to === 'string' ? { route: to, arg: given } : to
+  const { route = '', arg, tab, asked } = typeof to === 'string' ? { route: to, arg: given } : to
   if (asked) answerTo(asked)
   closeMenu()
-  follow(route || 'library', arg, (tab as ProjectTab) || undefined)
+  if (WINDOWS.test(route) || closeWindows()) follow(route || 'library', arg, (tab as ProjectTab) || undefined)
   tellPlace()
 }
 

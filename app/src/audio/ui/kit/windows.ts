@@ -21,6 +21,19 @@ export function closeTold() {
   }
 }
 
+/**
+ * Closes the windows that belong to the place which is left, as by hand: answered over the next one, a question would
+ * still act on what was left. False when one stays, and asks about what was typed into it.
+ */
+export function closeWindows() {
+  for (const scrim of scrims().reverse()) {
+    const closer = scrim.querySelector<HTMLElement>('[data-x]')
+    closer?.click()
+    if (closer && scrim.isConnected) return false
+  }
+  return true
+}
+
 /** Said to the page's window after one has opened or closed. */
 export const WINDOWS_CHANGED = 'windowschanged'
 

@@ -10,13 +10,13 @@ import { A } from '../kit/lib.ts'
 /** By its own id, or its id in the account's library. */
 export const bookHere = (pid: string) => A.state.recent.find(({ id, libraryPid }) => libraryPid === pid || id === pid)
 
-/** Opens the book once it is here, unless the person has gone to another place meanwhile. */
+/** Opens the book once it is here, unless the person has gone on to something else meanwhile. */
 export async function bringHere(pid: string) {
   const { route, projectId } = A.state
   const book = await A.try('library.get', pid)
   if (!book) return
   await A.refreshRecent()
-  if (A.state.route === route && A.state.projectId === projectId) A.go('project', book.id)
+  if (A.state.route === route && A.state.projectId === projectId && !A.windowsOpen()) A.go('project', book.id)
 }
 
 async function remove(book: ShelvedBook, box: HTMLElement) {

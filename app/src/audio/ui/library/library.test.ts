@@ -328,6 +328,14 @@ describe('Prepare', () => {
     await button('New chapter at the cursor').click()
     await expect.poll(titles).toEqual(['<i>Fog</i>', 'Low Water', 'Chapter 3'])
     expect(edits().map(({ type }) => type)).toEqual(['rename', 'remove', 'merge', 'split', 'split'])
+
+    // Right beside "Make the audiobook".
+    await button('Cancel').click()
+    await button('Go on preparing').click()
+    expect(await titles()).toEqual(['<i>Fog</i>', 'Low Water', 'Chapter 3'])
+    await button('Cancel').click()
+    await button('Drop it').click()
+    await expect.poll(route).toBe('library')
   })
 
   test('whoever leaves in the middle finds their work in the Library, also after a reload', async () => {

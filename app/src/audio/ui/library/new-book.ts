@@ -4,6 +4,7 @@ import { isCancelled, messageOf } from '../../../common/errors.ts'
 import { h } from '../../../shell/kit/elements.ts'
 import type { DraftSource } from '../../studio/types.ts'
 import { A } from '../kit/lib.ts'
+import { closeWindows } from '../kit/windows.ts'
 import { MOST_CHAPTERS, siteRefusal } from './library-words.ts'
 import { prepare } from './prepare.ts'
 import { askAddress, askKind, askText } from './sources.ts'
@@ -86,6 +87,8 @@ async function recover(source: DraftSource, error: unknown) {
 }
 
 async function bringIn(source: DraftSource): Promise<void> {
+  // "Try again" can be pressed over any window, and Prepare will take the place under it.
+  if (!closeWindows()) return
   const card = cardFor(source)
   keepUnfinished()
   const outcome = await A.call('import.draft', source).then(

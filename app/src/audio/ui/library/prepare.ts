@@ -133,6 +133,16 @@ function overview(draft: Draft): Child {
 
 // The screen
 
+const sureToDrop = () =>
+  A.modal<boolean>({
+    title: 'Drop this book?',
+    body: h('p.dim', 'What was read, and what you changed here, isn’t kept.'),
+    buttons: [
+      { label: 'Drop it', kind: 'danger', value: true },
+      { label: 'Go on preparing', kind: 'primary', value: false },
+    ],
+  })
+
 function hindrance(view: PrepareView) {
   if (!view.chapters.length) return 'There are no chapters left.'
   return keptOf(view).length ? '' : 'Every chapter is left out. Tick the chapters to record.'
@@ -200,7 +210,8 @@ export function prepare(first: PrepareView) {
   }
   begun.add(preparation)
 
-  const cancel = btn('quiet', null, 'Cancel', () => {
+  const cancel = btn('quiet', null, 'Cancel', async () => {
+    if (draft.view.workedOn && !(await sureToDrop())) return
     begun.delete(preparation)
     A.call('import.drop', first.draftId).catch(() => {})
     A.go('library')

@@ -10,6 +10,7 @@ import type {
   StoreStatus,
 } from '../../../common/records/book-record.ts'
 import { KEPT } from '../../../common/records/record-lengths.ts'
+import { isWrittenIn } from '../../../common/records/written-title.ts'
 import { isRecord, listOf, recordOf } from '../../../common/values.ts'
 import { roundTo } from '../../../shell/pub-rules/sums.ts'
 import {
@@ -239,6 +240,8 @@ export interface Outline extends Pick<BookRecord, keyof ReturnType<typeof head>>
   /** YYYY-MM-DD or ''. */
   launch: string
   described: boolean
+  /** Somebody has written in it; the suite only began the others. */
+  written: boolean
 }
 
 export function outline(stored: unknown, id: string): Outline {
@@ -256,6 +259,7 @@ export function outline(stored: unknown, id: string): Outline {
     sent: count('sent'),
     launch: day(recordOf(given.launch).date),
     described: str(given.blurb, KEPT.blurb) !== '',
+    written: isWrittenIn(given),
   }
 }
 

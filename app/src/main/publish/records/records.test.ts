@@ -303,6 +303,26 @@ describe('a cover made later', () => {
   })
 })
 
+test('of two titles of one book, as a backup brings them back, the one opens that somebody has written in', async () => {
+  const { start, save, ok, covers, ctx } = desk()
+  covers.push(testCover('c1', BOOK, { art: 'art-1.png' }))
+  const begun = await start(BOOK_KEY, { title: 'The Salt Road', author: 'Mara Ellison' })
+  const folder = ctx.records.dirOf('rfinished')
+  mkdirSync(folder)
+  const finished = { title: 'The Salt Road', updated: 1, blurb: 'A ferry.', parts: begun.parts }
+  writeFileSync(join(folder, 'record.json'), JSON.stringify(finished))
+  expect([(await start(BOOK_KEY)).id, (await ok('pub.find', begun.parts.cover)).rec.id]).toEqual([
+    'rfinished',
+    'rfinished',
+  ])
+  expect((await ok('pub.list')).map(({ id }) => id)).toEqual(['rfinished'])
+  for (const patch of [{ price: { ebook: 2.99 } }, { stores: { kobo: { on: true } } }, { keywords: ['ferry'] }]) {
+    await save(begun.id, patch)
+    expect((await start(BOOK_KEY)).id).toBe(begun.id)
+    await save(begun.id, { price: { ebook: 0 }, stores: { kobo: null }, keywords: [] })
+  }
+})
+
 test('an audiobook in the bin gives way to the next that is made from the same book', async () => {
   const { ctx, ok, start, save } = desk()
   const projects = join(ctx.USER_DATA, 'audiobooks')

@@ -12,7 +12,7 @@ import { companionsOfTitle, isCoverThere, isOnlyBegun, newAudiobooks } from './c
 import { patched, type RecordPatch } from './patch.ts'
 import { printAfter } from './print-after.ts'
 import { narrationAfter, withSeen } from './seen-ai.ts'
-import { holds, okId, shelfIn } from './shelf.ts'
+import { holderAmong, holds, okId, shelfIn } from './shelf.ts'
 import { type Found, forItem, type Seed } from './start.ts'
 import { matching, str } from './value-rules.ts'
 
@@ -155,8 +155,14 @@ export function records(ctx: Context) {
 
   function byKey(asked: unknown) {
     const key = matching(asked, KEY)
-    const title = key && shelf.all().find(title => holds(title, key))
+    const title = key && holderAmong(shelf.all(), key)
     return title ? read(title.id) : null
+  }
+
+  /** The suite began it while the title that its things belong to was away in a backup: two of a name, one of them empty. */
+  function isMoot({ id, parts, written }: Outline, titles: readonly Outline[]) {
+    if (written || existsSync(join(shelf.dirOf(id), 'check.json'))) return false
+    return Object.values(parts).some(key => holderAmong(titles, key)?.id !== id)
   }
 
   /** By record id; none when the ledger can't be had. */
@@ -179,7 +185,9 @@ export function records(ctx: Context) {
   Object.assign(ctx.api, {
     'pub.list': guarded(async () => {
       const sales = await sold()
-      return shelf.all().map(({ ids: _, subtitle: __, ...title }) => {
+      const titles = shelf.all()
+      const shown = titles.filter(title => !isMoot(title, titles))
+      return shown.map(({ ids: _, subtitle: __, ...title }) => {
         const sold = sales?.get(title.id)
         return { ...title, title: title.title || 'Untitled', ...(sold && { sold }) }
       })

@@ -17,6 +17,12 @@ export const okId = (id: unknown) => matching(id, ID)
 
 export const holds = (record: Pick<BookRecord, 'parts'>, key: string) => Object.values(record.parts).includes(key)
 
+/** The title that a thing belongs to: of two, as after a backup came back, the one that somebody has written in. */
+export function holderAmong(titles: readonly Outline[], key: string) {
+  const holders = titles.filter(title => holds(title, key))
+  return holders.find(({ written }) => written) ?? holders.at(0)
+}
+
 export function shelfIn(ROOT: string) {
   const dirOf = (id: string) => join(ROOT, id)
   const fileOf = (id: string) => join(ROOT, id, 'record.json')

@@ -13,7 +13,7 @@ import { idInKey } from '../title.ts'
 import { clean, KEY, type Outline, SLOTS } from './clean.ts'
 import { audiobookFacts, companions, coverProject, isCoverThere } from './companions.ts'
 import type { RecordPatch } from './patch.ts'
-import { holds, type Shelf } from './shelf.ts'
+import { holderAmong, type Shelf } from './shelf.ts'
 import { titleLanguage } from './title-language.ts'
 import { matching } from './value-rules.ts'
 
@@ -47,7 +47,7 @@ const NOT_NOW = 'One of your titles can’t be read just now. Try again in a mom
 const slotOf = (key: string) => SLOTS.find(([, ws]) => key.startsWith(`${ws}:`))![0]
 
 function titleFor(ctx: Context, titles: readonly Outline[], key: string, seed: Record<string, unknown>): Place {
-  const holder = (thing: string) => titles.find(title => holds(title, thing))
+  const holder = (thing: string) => holderAmong(titles, thing)
   const title = holder(key)
   if (title) return { title }
 
