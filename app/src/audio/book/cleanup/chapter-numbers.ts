@@ -25,9 +25,9 @@ const BEFORE_NAME = new RegExp(
   String.raw`^[\s([—–*_-]*${FIGURES}(?:\s*([)\].:：、．—–-]+)(?!\p{Nd})\s*(?=\S)|\s+(?=[\p{Lu}\p{Lo}])|(?<=\p{Nd})\p{Ll}{1,3}\s+(?=\p{L}+[\s.]*$))`,
   'u',
 )
-/** "Day 4", "Night IV: Salt", "Day4" */
+/** "Day 4", "Night IV: Salt", "Day4", "DAY - 4" */
 const BEHIND_WORD = new RegExp(
-  String.raw`^(?![IVXLC]+[\s.])(\p{L}[\p{L}\p{M}]*)(?:\.?\s+|(?=\p{Nd}))(${FIGURES.slice(1, -1)}|\p{Nd}{4})(?=$|[\s.:)—–-])`,
+  String.raw`^(?![IVXLC]+[\s.])(\p{L}[\p{L}\p{M}]*)(?:\.?\s+|\s*[–—-]\s*|(?=\p{Nd}))(${FIGURES.slice(1, -1)}|\p{Nd}{4})(?=$|[\s.:)—–-])`,
   'u',
 )
 /** "4. Kapitel", "4. Kapitel: Salz" */
@@ -85,7 +85,7 @@ const ENGLISH = /^(?:chapter|part|book|volume|letter|act|scene|canto|night|day|s
 /** Scenes are counted in the words of their acts. */
 const ACTS: Record<string, string> = { scena: 'atto', scène: 'acte', szene: 'akt', escena: 'acto', cena: 'ato' }
 const isNumber = (name = '', words: string) =>
-  isNumberOf(ACTS[name] ?? name, words) || (ENGLISH.test(name) && NUMBER_WORDS.test(words))
+  isNumberOf(ACTS[name] ?? name, words) || (ENGLISH.test(name) && NUMBER_WORDS.test(words.replace(/^the /, '')))
 /** As many as three say a number: "Chapter Twenty One". */
 const COUNTS = [3, 2, 1]
 
@@ -101,7 +101,7 @@ function wordsAlone(line: string): Count | null {
 const TWO_WORDS = /^[\p{L}\p{M}]{3,} [\p{L}\p{M}]{3,}[.:]?$/u
 /** "Chapter Twenty-One", "ГЛАВА ПЕРВАЯ", "Zweites Kapitel: Salz", "Tag eins": the word that is counted, and the number. */
 function inWords(line: string): Count | null {
-  const written = line.split(/[\s—–]+/, COUNTS[0] + 2)
+  const written = line.split(/[\s—–]+(?:-\s+)?/, COUNTS[0] + 2)
   // A name may follow the number, but no sentence.
   const counts = COUNTS.filter(count => count < written.length && !/^\p{Ll}/u.test(written[count + 1] ?? ''))
   if (!counts.length) return null
@@ -139,8 +139,8 @@ export function countIn(line: string): Count | null {
   if (whole && isFigure(first)) {
     const [, name = ''] = WORD_ALONE.exec(line.slice(whole.length)) ?? []
     if (name && [isNamedPart, isScene].some(reads => reads(`1. ${name}`))) return worded(name, figureOf(first))
-    // "I Anna poszła do domu."
-    if (mark || !endsSentence(line)) {
+    // "I Anna poszła do domu.", but "5 Who Lit the Lamp?"
+    if (mark || !endsSentence(line) || /^\p{Nd}.*[?!]$/u.test(line)) {
       const form = mark ? 'named' : 'unmarked'
       return { kind: `${lettersOf(first)} ${form}`, form, value: figureOf(first) }
     }

@@ -149,6 +149,29 @@ describe('chapters of a long text', () => {
         ['The Quay', story(3)],
       ],
     ],
+    [
+      'names that go on in small letters',
+      [
+        ...['Chapter 1: In which Anna learns that the', 'old boat', 'never came back', '', story(1), ''],
+        ...['Chapter 2', 'the ferry', '', story(2)],
+      ],
+      [
+        ['Chapter 1: In which Anna learns that the old boat never came back', story(1)],
+        ['Chapter 2: The ferry', story(2)],
+      ],
+    ],
+    [
+      'a long name, of which some lines come again, is no contents page',
+      [
+        ...['Part One', '', 'CHAPTER I', 'THE BOAT IN THE', 'SALT', '', story(1), '', 'CHAPTER II', '', story(2), ''],
+        ...['Part Two', '', 'CHAPTER I', 'THE TOLL', '', story(3), '', 'SALT', '', story(4)],
+      ],
+      [
+        ['Part One. Chapter I', `THE BOAT IN THE\nSALT\n\n${story(1)}`],
+        ['Chapter II', story(2)],
+        ['Part Two. Chapter I: The Toll', `${story(3)}\n\nSALT\n\n${story(4)}`],
+      ],
+    ],
     ['also of a single chapter', ['CHAPTER II.', '', 'THE STORM', '', story(1)], [['CHAPTER II: THE STORM', story(1)]]],
     [
       'a contents page and a list of pictures are no chapters',
@@ -576,7 +599,7 @@ describe('chapters that count', () => {
   })
 
   test('a contents page stands aside whole, and names chapters without a number', () => {
-    const names = ['Rückblick', 'Ein Blick', 'Das Licht am Kai', 'Nacht']
+    const names = ['Rückblick', 'Ein Blick', 'Fort!', 'Das Licht am Kai', 'Nacht']
     for (const rows of [names.join('\n'), names.join('\n\n')]) {
       const parts = splitParts(['Judith', 'Inhalt', rows, ...book(...names)].join('\n\n'))
       expect(parts.flatMap(({ title, aside }) => (aside ? [] : title))).toEqual(names)

@@ -87,6 +87,57 @@ test.each<[string, (string | number)[], string[]]>([
     ['The Ferry', 'Salt', 'Who Lit the Lamp?', 'Home'],
   ],
   [
+    'names that tell who tells it, one more often than another',
+    [...Array(4).fill(['JULES (NOW)', 6000, 'THEO (THEN)', 6000]).flat(), 'JULES (NOW)', 6000],
+    [...Array(4).fill(['Jules (Now)', 'Theo (Then)']).flat(), 'Jules (Now)'],
+  ],
+  [
+    'a name that is marked as a heading among them',
+    ['Chapter 1', 6000, '# The Letters', 6000, 'Chapter 2', 6000],
+    ['Chapter 1', 'The Letters', 'Chapter 2'],
+  ],
+  [
+    'the links of a story site',
+    [
+      'Chapter 1',
+      'Chapter Text',
+      6000,
+      'Next Chapter',
+      'Chapter 2',
+      'Chapter Text',
+      6000,
+      'Next Chapter',
+      'Chapter 3',
+      6000,
+    ],
+    ['Chapter 1', 'Chapter 2', 'Chapter 3'],
+  ],
+  [
+    'their places for numbers, and parts',
+    ['Book the First', 'CHAPTER FIRST', 6000, 'CHAPTER SECOND', 6000, 'Book the Second', 'CHAPTER FIRST', 6000],
+    ['Book the First. Chapter First', 'Chapter Second', 'Book the Second. Chapter First'],
+  ],
+  [
+    'a dash before each number',
+    ['CHAPTER - 1', 6000, 'CHAPTER - 2', 6000, 'CHAPTER - 3', 6000],
+    ['Chapter - 1', 'Chapter - 2', 'Chapter - 3'],
+  ],
+  [
+    'questions and calls behind bare numbers',
+    ['1 Salt', 6000, '2 Who Lit the Lamp?', 6000, '3 Gone!', 6000],
+    ['1 Salt', '2 Who Lit the Lamp?', '3 Gone!'],
+  ],
+  [
+    'mere names under parts',
+    ['Part One: The River', 'Salt', 9000, 'The Ferry', 8000, 'Part Two: The Sea', 'Rain', 9000, 'Home', 7000],
+    ['Part One: The River. Salt', 'The Ferry', 'Part Two: The Sea. Rain', 'Home'],
+  ],
+  [
+    'two stories in parts',
+    ['THE RED DOOR', 'I', 6000, 'II', 6000, 'THE OLD HAT', 'I', 6000, 'II', 6000],
+    ['The Red Door, Part I', 'The Red Door, Part II', 'The Old Hat, Part I', 'The Old Hat, Part II'],
+  ],
+  [
     'a book in its title',
     ['THE BOOK THIEF', 'MARA ELLISON', 'Chapter 1', 6000, 'Chapter 2', 6000],
     ['Chapter 1', 'Chapter 2'],

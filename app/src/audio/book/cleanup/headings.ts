@@ -25,8 +25,10 @@ const HEADING_RX = new RegExp(
 const HEAD_AND_WORDS = new RegExp(String.raw`^${HEAD_WORDS}\s+([a-z]+(?:[- ][a-z]+)?)`, 'i')
 const NUMBERING_WORDS = new RegExp(`^(?:[ivxlcdm]+|the|${ORDINALS}|the (?:${ORDINALS}|end))$`, 'i')
 export const NUMBER_WORDS = new RegExp(
-  '^(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|thirteen|fourteen|fifteen|sixteen|seventeen|' +
-    'eighteen|nineteen|twenty|thirty|forty|fifty)(?:[- ](?:one|two|three|four|five|six|seven|eight|nine))?$',
+  '^(?:(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|thirteen|fourteen|fifteen|sixteen|seventeen|' +
+    'eighteen|nineteen|twenty|thirty|forty|fifty)(?:[- ](?:one|two|three|four|five|six|seven|eight|nine))?|' +
+    '(?:(?:twenty|thirty|forty|fifty)[- ])?(?:first|second|third|fourth|fifth|sixth|seventh|eighth|ninth)|' +
+    '(?:ten|eleven|twelf|thirteen|fourteen|fifteen|sixteen|seventeen|eighteen|nineteen)th|(?:twen|thir|for|fif)tieth)$',
   'i',
 )
 const SMALL_WORD = /^(?:of|the|a|an|and|in|on|at|to|for|by|with|from|or|nor|but|is|as)$/i

@@ -84,6 +84,12 @@ describe('marked text as chapters', () => {
   test.each<[string, [string, number][], object, string[]]>([
     ['a sectioned essay is one', essay, {}, ['']],
     ['unless short ones are kept', essay, { keepShort: true }, essay.map(([title]) => title)],
+    [
+      'so is one in longer ones with numbers',
+      essay.slice(1).map(([title], n) => [`${n + 1}. ${title}`, 450]),
+      {},
+      [''],
+    ],
     ['a long section parts it', [...essay, ['Storm', 601]], {}, [...essay.map(([title]) => title), 'Storm']],
     [
       'chapters’ names part it',
@@ -128,6 +134,25 @@ describe('marked text as chapters', () => {
     expect(
       chaptersFromMarked(`${marked(...parts)}\n\n# Nothing under it`, options).map(chapter => chapter.title),
     ).toEqual(titles)
+  })
+
+  test('a heading without text is more of the next one’s, unless both count the same', () => {
+    const heads = [
+      'Chapter 1',
+      'One Night',
+      'Chapter 2: Salt',
+      'Scene 1',
+      'Scene 2',
+      'Chapter 3',
+      'Chapter 4',
+      'Home',
+      'At Sea',
+    ]
+    const bare = ['Chapter 1', 'Chapter 2: Salt', 'Chapter 3', 'Home']
+    const book = heads.map(head => `# ${head}\n\n${bare.includes(head) ? '' : rain(700)}`).join('\n\n')
+    expect(chaptersFromMarked(book).map(({ title }) => title)).toEqual([
+      ...['Chapter 1: One Night', 'Chapter 2: Salt: Scene 1', 'Scene 2', 'Chapter 4', 'Home — At Sea'],
+    ])
   })
 
   test('an introduction with a section on each chapter keeps their names', () => {

@@ -8,6 +8,7 @@ import { damaged } from '../failures.ts'
 import { realAuthor, realTitle } from '../plain/names.ts'
 import type { ImportOptions } from '../result.ts'
 import { type Entry, withHeadings } from './headings.ts'
+import { asRead } from './order.ts'
 import { markParagraphs, type PlacedLine } from './paragraphs.ts'
 import { joinedPages, type SetLine, withHeadFirst, withoutPageNumbers, withoutPageTops } from './tops.ts'
 
@@ -96,7 +97,7 @@ export async function readPdf(bytes: Uint8Array, { keepShort }: ImportOptions = 
     const set: SetLine[][] = []
     for (let n = 1; n <= pdf.numPages; n++) {
       const page = await pdf.getPage(n)
-      set.push(linesOf((await page.getTextContent()).items))
+      set.push(linesOf(asRead((await page.getTextContent()).items)))
       page.cleanup()
     }
     const story = withoutPageTops(keepShort ? withoutPageNumbers(set) : set)
