@@ -111,3 +111,25 @@ test('nor what differed only in what nobody could hear', () => {
     ['ok', 0],
   ])
 })
+
+test('nor when a snapshot from before a recording of then comes back, or the speed of an earlier one', () => {
+  const book = Project.create(root, { chapters: [{ title: '', text: '“Wait… it’s late,” said Mara.\n\nHe didn’t.' }] })
+  const chapter = book.chapter(book.data.chapters[0].id)
+  chapter.spokenRules = 2
+  recordThen(book, chapter)
+  book.data.settings.speed = 1.1
+  recordThen(book, chapter)
+  const recorded = structuredClone(chapter)
+  for (const line of chapter.lines) Object.assign(line, { takes: line.takes.slice(0, 1), take: 0 })
+  const { id } = book.snapshot('Then')
+  writeJson(book.chapterFile(chapter.id), recorded)
+
+  const now = Project.open(book.dir)
+  const chosen = () => now.chapter(chapter.id).lines.map(({ status, take }) => `${status} ${take}`)
+  chosen()
+  now.restore(id)
+  expect(chosen()).toEqual(['ok 1', 'ok 1'])
+  now.data.settings.speed = 1
+  now.refreshAll()
+  expect(chosen()).toEqual(['ok 0', 'ok 0'])
+})

@@ -1,5 +1,5 @@
-import { fingerprint, lineSpec } from './line-sound.ts'
-import type { Line, ProjectRecord } from './records.ts'
+import { fingerprint, type LineSpec, lineSpec } from './line-sound.ts'
+import type { Line, ProjectRecord, Settings } from './records.ts'
 
 /**
  * Gives a line and its takes the fingerprints that they have under the present rules, so that none is to record again. Until
@@ -17,4 +17,14 @@ export function bringLineUpToDate(book: ProjectRecord, line: Line, said: string)
   for (const take of line.takes) take.fp = now(take.fp, take)
   if (line.fp) line.fp = now(line.fp, {})
   line.spoken = said
+}
+
+/**
+ * The same for a take that did not fit then, once the person goes back to the speed, the tone or the words that it was
+ * recorded with.
+ */
+export function knowOlderTakes(settings: Settings, { takes }: Line, { fp, spoken, voice, speed, style }: LineSpec) {
+  if (takes.every(take => take.fp === fp)) return
+  const then = fingerprint(settings, { ...style, spoken, voice, speed })
+  for (const take of takes) if (take.fp === then) take.fp = fp
 }

@@ -255,6 +255,7 @@ describe('what a line sounds like', () => {
 
   test.each([
     ['en', 'So were they.', 'So we’re they.'],
+    ['en', "Miss O'Dowd left.", "Miss O' Dowd left."],
     ['en', 'He left.', 'He left?'],
     ['en', 'He left…', 'He left.'],
     ['en', 'He was 5\'11" tall.', 'He was 5\'10" tall.'],

@@ -10,7 +10,7 @@ import { wholeWords } from '../speech/whole-words.ts'
 import { giveTakesBack, keepGone, lineStock, swapInFitting } from './gone-lines.ts'
 import { castMember, chooseFitting, chosenTake, isSpare, lineSpec, saidOf, statusOf, voiceFor } from './line-sound.ts'
 import { chooseHeard } from './lost-sound.ts'
-import { bringLineUpToDate } from './older-rules.ts'
+import { bringLineUpToDate, knowOlderTakes } from './older-rules.ts'
 import { isFileName, isId, newId, writeJson } from './project-files.ts'
 import { completed, listedIn, openProject, readChapter, readProject, wholeRecord } from './project-read.ts'
 import { carryQuotes, matchTexts, moveScenes } from './quote-keys.ts'
@@ -164,20 +164,19 @@ export class Project {
     if (!chapter) throw noChapter()
     this.held.set(cid, chapter)
     this.bringUpToDate(chapter)
+    if (giveTakesBack(chapter)) this.refreshFingerprints(chapter)
     return chapter
   }
 
   /** Nothing that was recorded under older rules is to record again. */
   private bringUpToDate(chapter: Chapter) {
     const { spokenRules = 0 } = chapter
-    if (spokenRules < SPOKEN_RULES) {
-      for (const line of [...chapter.lines, ...(chapter.gone ?? [])])
-        bringLineUpToDate(this.data, line, this.lineSpec(line).spoken)
-      chapter.spokenRules = SPOKEN_RULES
-      // Else its file would stay of the old rules, while the book's record goes on changing.
-      this.changed(chapter.id)
-    }
-    if (giveTakesBack(chapter)) this.refreshFingerprints(chapter)
+    if (spokenRules >= SPOKEN_RULES) return
+    for (const line of [...chapter.lines, ...(chapter.gone ?? [])])
+      bringLineUpToDate(this.data, line, this.lineSpec(line).spoken)
+    chapter.spokenRules = SPOKEN_RULES
+    // Else its file would stay of the old rules, while the book's record goes on changing.
+    this.changed(chapter.id)
   }
 
   private *chapters() {
@@ -293,8 +292,10 @@ export class Project {
     this.respell()
     let differs = false
     for (const line of chapter.lines) {
-      const { spoken, fp } = this.lineSpec(line)
+      const spec = this.lineSpec(line)
+      const { spoken, fp } = spec
       const { status, fp: before } = line
+      knowOlderTakes(this.data.settings, line, spec)
       // A take that the person chose since then is theirs.
       if (fp !== before) chooseFitting(line, fp)
       line.spoken = spoken
@@ -484,6 +485,8 @@ export class Project {
     const was = readChapter(waitingFile(this.dir, cid), cid)
     if (was) {
       const now = this.held.get(cid) ?? readChapter(this.chapterFile(cid), cid)
+      // Both by the same rules, or no take made since would fit a line of then.
+      for (const each of [was, now]) if (each) this.bringUpToDate(each)
       const chosen = new Map(now?.lines.map(line => [line.id, chosenTake(line)?.file]))
       const chapter = now ? restoreChapter(now, was) : was
       // A removed chapter's recordings went with it. Brought back, it is to record again, and keeps what was since.
@@ -492,7 +495,7 @@ export class Project {
         return file && basename(file) !== chosen.get(line.id) && !existsSync(file)
       }
       chooseHeard(this.audioDir(cid), chapter.lines.filter(isLost))
-      this.bringUpToDate(chapter)
+      giveTakesBack(chapter)
       this.refreshFingerprints(chapter)
       this.saveChapter(chapter)
     }

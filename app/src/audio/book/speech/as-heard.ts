@@ -2,6 +2,8 @@ const DOUBLE = '["“”„‟«»「」『』″]'
 /** After a digit it may be a measure: 6" is not 6'. */
 const QUOTE = new RegExp(String.raw`(?<!\d\s?)${DOUBLE}|['‘’‚‛‹›ʼ′]`, 'g')
 const AFTER_DIGIT = new RegExp(DOUBLE, 'g')
+/** A blank here parts a name for the voice: who has O'Dowd said as O' Dowd hears a difference. */
+const PARTED = /(?<=(?<!\p{L})\p{L}{1,2})['’ʼ]\s+(?=\p{L})/gu
 
 /**
  * A text for comparing what is heard. Straight and curly quotation marks, an ellipsis and three full stops, a dash with
@@ -9,6 +11,7 @@ const AFTER_DIGIT = new RegExp(DOUBLE, 'g')
  */
 export const asHeard = (text: string) =>
   text
+    .replace(PARTED, "'_")
     .replace(QUOTE, "'")
     .replace(AFTER_DIGIT, '"')
     .replace(/…[.…]*|\.(?:\s?\.){2,}/g, '…')

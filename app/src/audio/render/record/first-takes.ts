@@ -52,7 +52,7 @@ async function speakBatch(session: Session, lines: readonly Line[], { engineId, 
       keep(spoken)
       save()
     },
-    refused: (line, why) => noteRefusal(session, line, why),
+    refused: (line, error) => noteRefusal(session, line, error),
   })
   // Not every sentence was whole before the end.
   for (const spoken of all) keep(spoken)

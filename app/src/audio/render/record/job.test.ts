@@ -517,6 +517,20 @@ describe('what the voices are asked', () => {
     expect(await record({ force: true })).toMatchObject({ state: 'failed', error: no.message })
   })
 
+  test('a service that begins to fail at every sentence soon ends the job', async () => {
+    let asked = 0
+    const services = {
+      async speak(_id: string, { out }: { out: string }) {
+        // Too long to be waited for.
+        if (++asked > 2) throw new PersonError('Error 500.', { code: 'fault', retry: true, againMs: 600_000 })
+        writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
+        return 1
+      },
+    }
+    const { record } = book(sentences(9), { engine: 'service:openai' }, { checkAvailable: () => false, services })
+    expect([(await record()).error, asked]).toEqual(['Error 500.', 7])
+  })
+
   test('an online service speaks one sentence at a time and stops between two', async () => {
     const said: unknown[] = []
     const made = book(

@@ -34,7 +34,7 @@ async function speakAgain(session: Session, lines: readonly Line[], round: numbe
     round,
     onProgress: done => booth.progress(job, 'fixing', done, lines.length),
     keep,
-    refused: (line, why) => noteRefusal(session, line, why),
+    refused: (line, error) => noteRefusal(session, line, error),
   })
   for (const spoken of all) keep(spoken)
   return [...made.values()]

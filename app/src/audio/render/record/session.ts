@@ -32,8 +32,11 @@ export const newSession = (booth: Booth, job: RecordingJob, project: Project, ch
   dialled: new Set(),
 })
 
-/** So many refusals one after another are no matter of the sentences: with nothing read before them, and else. */
-const MOST_REFUSALS = { first: 5, later: 25 }
+/**
+ * So many refusals one after another are no matter of the sentences: with nothing read before them, and else. Each fault of
+ * the service itself has taken minutes.
+ */
+const MOST_REFUSALS = { first: 5, later: 25, faults: 5 }
 
 export const secondsSince = (start: number) => Math.round((Date.now() - start) / 1000)
 
@@ -52,11 +55,11 @@ export function engineNow({ project: { data } }: Session) {
 export const isOwed = ({ silent, refusals }: Session, { id }: Line) => silent.has(id) && !refusals.has(id)
 
 /** Notes a sentence that a service won't read, and answers whether the others are worth asking for. */
-export function noteRefusal(session: Session, { id }: Line, why: string) {
+export function noteRefusal(session: Session, { id }: Line, { message, code }: PersonError) {
   const { refusals } = session
-  refusals.set(id, why)
+  refusals.set(id, message)
   if (session.inARow === null) return refusals.size < MOST_REFUSALS.first
-  return ++session.inARow < MOST_REFUSALS.later
+  return ++session.inARow < MOST_REFUSALS[code === 'fault' ? 'faults' : 'later']
 }
 
 async function dialsFor({ booth: { options, logger }, project }: Session) {

@@ -53,7 +53,7 @@ export interface SpeakOptions {
   /** Takes each sentence the moment it is whole. */
   keep?: (spoken: Spoken) => void
   /** Hears of a sentence that a service won't read, and answers whether the others are worth asking for. */
-  refused?: (line: Line, why: string) => boolean
+  refused?: (line: Line, error: PersonError) => boolean
 }
 
 const SEED_STEP = 101
@@ -139,7 +139,7 @@ async function speakOnline(
       spoken = await booth.patiently(job, () => speakNow(line.id))
     } catch (error) {
       const isForTheLine = error instanceof PersonError && (error.code === 'line' || error.code === 'fault')
-      if (!isForTheLine || !refused?.(line, error.message)) throw error
+      if (!isForTheLine || !refused?.(line, error)) throw error
       continue
     }
     if (!spoken) continue
