@@ -1,7 +1,7 @@
 // What a rule needs to know of a text in whatever script it is written.
 
 /** Letters of the scripts that put no blanks between words: from Thai to Khmer, Japanese, Chinese. */
-const UNSPACED =
+export const UNSPACED =
   /[\u0e01-\u0e30\u0e40-\u0e46\u0e81-\u0eae\u0ec0-\u0ec6\u0f40-\u0f6c\u1000-\u102a\u1780-\u17b3\u3005-\u3007\u3041-\u3096\u30a1-\u30fa\u30fc\u3400-\u4dbf\u4e00-\u9fff\uf900-\ufaff\uff66-\uff9d]|[\ud840-\ud8bf][\udc00-\udfff]/g
 const OTHER_WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}'’-]*/gu
 

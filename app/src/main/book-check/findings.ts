@@ -91,7 +91,7 @@ export function batchesOf(findings: readonly BookFinding[]) {
   )
 }
 
-export const titlesToWrite = (check: Check) => undecided(check).filter(({ title, fix }) => title && !fix)
+export const titlesToWrite = (check: Check) => undecided(check).filter(({ ai, title, fix }) => ai && title && !fix)
 
 export const growWhy = (words: number) => `Adds ${words} words where the chapter moves too fast`
 

@@ -170,7 +170,9 @@ export interface Progress {
 
 export type ReadEvent = { id: string } & (
   | ({ state: 'reading' } & Progress)
-  | { state: 'done' | 'stopped' }
+  // Of some stages only, such as new lines for notes, it says nothing of the whole book.
+  | { state: 'done'; inPart?: true }
+  | { state: 'stopped' }
   | { state: 'failed'; error: string; code: string }
 )
 

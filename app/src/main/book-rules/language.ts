@@ -23,12 +23,6 @@ function englishShare(text: string) {
   return words < ENOUGH ? undefined : english / words
 }
 
-/** Whether words made for a text are in English though the text is not. */
-export function fallsIntoEnglish(text: string, written: string) {
-  const [own = 1, now = 0] = [text, written].map(englishShare)
-  return own < LEAST_SHARE && now >= LEAST_SHARE
-}
-
 /** So many chapters, from all of the book, are looked at. */
 const CHAPTERS = 24
 

@@ -101,6 +101,9 @@ interface Left {
   mayGo: boolean
 }
 
+/** Nobody in a story speaks of it so. */
+const OF_ITS_TASK = /\b(?:chapter|scene|draft|rewrite|revis\w+|word count|language model|prompt|request)\b/i
+
 /** What an AI says stands before its text or behind it. Between two lines of the story it may well be the story's own. */
 function atEitherEnd(lines: readonly Piece[], left: readonly Left[]) {
   const mayGo = new Set(left.filter(one => one.mayGo).map(({ line }) => line.at))
@@ -141,6 +144,7 @@ export function leftovers({ title, text }: ChapterText, paragraphs: Piece[], cha
   for (const [pattern, why] of MARKUP) for (const line of lines) if (pattern.test(line.text)) tell(line, why, false)
 
   const isOutside = atEitherEnd(lines, left)
+  const isNoStory = (line: Piece) => isOutside(line) || OF_ITS_TASK.test(line.text)
   for (const { line, why, mayGo } of left)
-    report.add('leftover', chapter, line.at, head(line.text, SHOWN), why, mayGo && isOutside(line) ? { cut: true } : {})
+    report.add('leftover', chapter, line.at, head(line.text, SHOWN), why, mayGo && isNoStory(line) ? { cut: true } : {})
 }

@@ -1,11 +1,14 @@
 // How the AI's words are compared with the book's.
 
+import { UNSPACED } from '../../../common/language/every-script.ts'
 import { head } from '../../book-rules/text.ts'
 
 /** Straight quotation marks for curly ones, place for place. */
 export const flat = (text: string) => text.replace(/[“”]/g, '"').replace(/[‘’]/g, "'")
 
 export const squash = (text: string) => flat(text).replace(/\s+/g, ' ').trim()
+
+export const marksIn = (text: string) => text.match(/["“”„«»「」]/g)?.length ?? 0
 
 /** Its letters and digits in lower case, one space for whatever stands between them. */
 export const bare = (text: string) =>
@@ -14,15 +17,24 @@ export const bare = (text: string) =>
     .replace(/[^\p{L}\p{N}]+/gu, ' ')
     .trim()
 
-export const toks = (text: string): string[] => text.toLowerCase().match(/\p{L}{1,200}/gu) ?? []
+export const isUnspaced = (text: string) => text.search(UNSPACED) >= 0
 
-/** The words known to the book. */
+/** Each letter, where no blanks part the words. Marks stay with theirs, or Hindi would fall apart. */
+const wordsOf = (text: string): string[] => text.replace(UNSPACED, ' $& ').match(/[\p{L}\p{M}]{1,200}/gu) ?? []
+
+export const toks = (text: string) => wordsOf(text.toLowerCase())
+
+/** The words known to the book in lower case, and its names as they are written. */
 export type Vocabulary = ReadonlySet<string>
 
+/** A name now and then opens a sentence by itself. German nouns, which have capitals too, hardly ever do. */
+const OPENS = /\p{Lu}(?<=(?:^|[.!?"“”„«»—–] ?).)[\p{L}\p{M}]{3,200}/gmu
+
 export function vocabOf(chapters: readonly { text: string }[]): Vocabulary {
-  const words = new Set<string>()
-  for (const { text } of chapters) for (const word of toks(text)) words.add(word)
-  return words
+  const text = chapters.map(chapter => chapter.text).join('\n')
+  const written = new Set(wordsOf(text))
+  const names = [...new Set(text.match(OPENS))].filter(word => !written.has(word.toLowerCase()))
+  return new Set([...Array.from(written, word => word.toLowerCase()), ...names])
 }
 
 const BANNED =

@@ -98,7 +98,7 @@ describe('failures and Stop', () => {
     const { read, id, state, writer } = start(plain(8))
     writer.answer = ({ request }) => (pattern[writer.asked.length - 1] === 'x' ? fail(flags) : answerTo(request))
     const failure = ending === 'failed' && { code: 'failed', error: 'The writer fell over.' }
-    expect(await read(id, { stages: ['notes'] })).toEqual({ id, state: ending, ...failure })
+    expect(await read(id, { stages: ['notes'] })).toMatchObject({ id, state: ending, ...failure })
     expect((await state()).chapters.filter(chapter => chapter.noted)).toHaveLength(noted)
   })
 
@@ -246,6 +246,14 @@ describe('the stages', () => {
     expect(await tell()).toMatchObject({ ai: true })
     await read(id, { stages: ['lines'] })
     expect(ofKind(await state(), 'tell')).toMatchObject([{ note: true }])
+  })
+
+  test('a title that fails twice is not asked for again', async () => {
+    const { read, id, state, answerWith, questions } = start()
+    answerWith(texts.TITLE_SYSTEM, () => 'I would keep the title as it is.')
+    for (let n = 0; n < 4; n++) await read(id, { stages: ['titles'] })
+    expect(questions(texts.TITLE_SYSTEM)).toHaveLength(2)
+    expect(ofKind(await state(), 'title')).toMatchObject([{ fix: '', ai: false }])
   })
 
   test('ten missing beats are written in at most; one that isn’t mentioned stays', async () => {

@@ -97,7 +97,7 @@ export function aiReads(desk: Desk, paceFileName: string) {
       if (read.isRound) await read.change(check => check.rounds++)
       const setAside = ` A second look set aside ${read.setAside} continuity change(s) it could not back with an earlier chapter.`
       log('info', `The AI finished reading the book.${read.setAside ? setAside : ''}`)
-      return { id, state: 'done' }
+      return { id, state: 'done', ...(stages.length < ORDER.length && { inPart: true }) }
     } catch (error) {
       if (isCancelled(error)) return { id, state: 'stopped' }
       if (error instanceof PersonError) return { id, state: 'failed', error: error.message, code: error.code ?? '' }

@@ -15,6 +15,7 @@ test.each([
   ['Slowly, she opened the door.', 'She slowly opened the door.', 'She slowly opened the door.'],
   ['He ran home; the rain came down.', 'He ran home. the rain came down.', 'He ran home. The rain came down.'],
   ['“It’s late,” said Nell.', `"it's late," said Ivo.`, '“It’s late,” said Ivo.'],
+  ['“I know that,” he said.', '“Do I know that?” he said.', '“Do I know that?” he said.'],
   ['The lantern swung.', 'The lant lantern swung.', 'The lantern swung.'],
   ['She had had enough of him.', 'She had had enough of Ivo.', 'She had had enough of Ivo.'],
   ['He walked to the harbour wall.', 'He went walking, And stopped.', 'He went walking, and stopped.'],
@@ -49,6 +50,8 @@ test.each([
   ['Ivo went past the lamps.', 'He went past the lamps.', '', '', true],
   [LINE, 'The tide took Ivo past the shimmering lamps.', '', '', false],
   [LINE, 'The Tide took Ivo past the lamps.', 'say it without “tide”', '', false],
+  // Each German noun has the capital of a name.
+  ['Dort nahm er den Degen und die Flinte aus dem Schrank.', 'Er nahm Degen und Flinte aus der Truhe.', '', '', true],
   // What is said about the task has nothing of the sentence.
   ['She locked the gate behind her.', 'It’s fine as it is.', '', '', false],
   ['She locked the gate behind her.', 'I’m not able to rewrite that.', '', '', false],

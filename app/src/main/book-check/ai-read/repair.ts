@@ -1,10 +1,11 @@
 // A small writer that is asked to change one thing also bends a name, drops a last letter or says a word twice. This
 // puts such slips back and leaves the change it meant.
 
+import { endsSentence as isFinished } from '../../../common/language/every-script.ts'
 import { sharedAfter } from '../../../common/records/shared-words.ts'
 import { clamp } from '../../../common/values.ts'
 import { lev } from '../../book-rules/lev.ts'
-import { flat, toks, type Vocabulary } from './compare-words.ts'
+import { flat, isUnspaced, toks, type Vocabulary } from './compare-words.ts'
 
 const TENSE = new Map([
   ['was', 'is'],
@@ -23,7 +24,7 @@ const LONGEST_AI_SENTENCE = 200
 const normal = (word: string) =>
   flat(word)
     .toLowerCase()
-    .replace(/[^\p{L}\p{Nd}'-]/gu, '')
+    .replace(/[^\p{L}\p{M}\p{Nd}'-]/gu, '')
 
 const endsSentence = (word?: string) => /[.!?]["”’)]*$/.test(word ?? '')
 const beginsSmall = (text: string) => /^["'“‘(]*\p{Ll}/u.test(text)
@@ -57,10 +58,12 @@ function isSlip(ours: string, theirs: string, vocabulary?: Vocabulary) {
   return x.slice(0, 2) === y.slice(0, 2) && lev(x, y, limit) <= limit
 }
 
-/** How a word that both have is written. The two `before` are the words that stand before it in the book and now. */
+/** How a word that both have is written. The two `before` are what stands before it: a word, or the dash of a speech. */
 function spelling(ours: string, theirs: string, oursBefore?: string, nowBefore?: string) {
-  if (endsSentence(nowBefore) && !endsSentence(oursBefore)) return withCapital(theirs)
-  const began = oursBefore === undefined || endsSentence(oursBefore)
+  // “Where?” she asked. “Here.” She left.
+  if (endsSentence(nowBefore) && !endsSentence(oursBefore))
+    return /["”’)]$/.test(nowBefore ?? '') ? theirs : withCapital(theirs)
+  const began = !normal(oursBefore ?? '') || endsSentence(oursBefore)
   if (began && !endsSentence(nowBefore) && beginsSmall(theirs)) return theirs
   return flat(ours).toLowerCase() === flat(theirs).toLowerCase() ? ours : theirs
 }
@@ -110,7 +113,7 @@ function merged(ours: string[], theirs: string[], vocabulary?: Vocabulary) {
 }
 
 const DOUBLED = /(?<![\p{L}'’-])(\p{L}{2,}) \1(?![\p{L}-]|['’]\p{L})/giu
-const SMALL_START = /(\p{L}{3,}[.!?]["”’)]*\s+)(\p{Ll})/gu
+const SMALL_START = /(\p{L}{3,}[.!?]\s+)(\p{Ll})/gu
 const LITTLE_WORD = /(?<=[,;:\p{Ll}]\s+)(?:The|An?|His|Her|Their|Its|This|That|And|But)(?!\p{L})/gu
 
 /** Doubled words and capitals, wherever the book's sentence isn't like that itself. */
@@ -137,7 +140,19 @@ function curled(text: string, sentence: string) {
     .replaceAll("'", '’')
 }
 
-export function repair(sentence: string, written: string, vocabulary?: Vocabulary) {
+const lastWord = (text: string) => String(toks(text).slice(isUnspaced(text) ? -3 : -1))
+const LAST_MARKS = /[^\p{L}\p{M}\p{N}]*$/u
+
+/** With the book's end mark, where it has lost its own; '' where the AI broke off. */
+function finished(sentence: string, written: string) {
+  if (!isFinished(sentence) || isFinished(written)) return written
+  if (lastWord(written) !== lastWord(sentence)) return ''
+  return written.replace(LAST_MARKS, '') + (LAST_MARKS.exec(sentence)?.[0] ?? '')
+}
+
+export function repair(sentence: string, answered: string, vocabulary?: Vocabulary) {
+  const written = finished(sentence, answered)
+  if (isUnspaced(sentence)) return written
   const ours: string[] = sentence.match(/\S+/g) ?? []
   const theirs: string[] = written.match(/\S+/g) ?? []
   if (ours.length > LONGEST_BOOK_SENTENCE || theirs.length > LONGEST_AI_SENTENCE) return written

@@ -122,6 +122,8 @@ test('long groups and notes come in portions, and what is surely wrong comes fir
   await button('Let the AI fix the worst 80').click()
   await toast('The AI is writing new lines for 80 notes. They appear under its group to accept.')
   await expect.poll(() => calls('bookcheck.read')).toMatchObject([[expect.any(String), { stages: ['lines'] }]])
+  // No chapter was to be read, and none is called unread.
+  await toast('The AI has finished. Where it has better words, they are ready to look at.')
 })
 
 test('while the AI reads: the bar follows this book alone, typed words stay, and Stop is no failure', async () => {

@@ -7,7 +7,7 @@ import { QF, takeTurns } from '../../lib.ts'
 import { checkByRule, readWithAi } from './actions.ts'
 import { aiRead } from './ai-read.ts'
 import { changes } from './changes.ts'
-import { wholeRead } from './check-words.ts'
+import { NEW_LINES_DONE, wholeRead } from './check-words.ts'
 import { checkRoute, finishSteps, toCover } from './finish-steps.ts'
 import { finishingBar } from './finishing.ts'
 import { glance } from './glance.ts'
@@ -137,7 +137,8 @@ QF.pages.bookcheck = {
     const screen = screenFor(visit)
     let quiet: ReturnType<typeof setTimeout> | undefined
 
-    const tellRead = () => QF.toast(wholeRead(visit.state?.counts, visit.state?.chapters), 7000)
+    const tellRead = (inPart?: true) =>
+      QF.toast(inPart ? NEW_LINES_DONE : wholeRead(visit.state?.counts, visit.state?.chapters), 7000)
 
     function hear(event: ReadEvent) {
       if (event.id !== visit.book.id) return
@@ -152,7 +153,7 @@ QF.pages.bookcheck = {
         return
       }
       const fresh = refresh(visit)
-      if (event.state === 'done') fresh.then(tellRead)
+      if (event.state === 'done') fresh.then(() => tellRead(event.inPart))
       if (event.state === 'failed') QF.toast(event.error || 'The AI couldn’t go on.', 8000)
     }
 

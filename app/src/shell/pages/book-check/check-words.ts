@@ -61,6 +61,9 @@ export function wholeRead(
   return `The AI has read the whole book. ${open + notes ? 'The changes are ready to look at.' : 'It found nothing to change.'}`
 }
 
+/** Once it has written what it was asked for, and read no chapter. */
+export const NEW_LINES_DONE = 'The AI has finished. Where it has better words, they are ready to look at.'
+
 export function readSoFar({ chapters, counts: { waiting } }: CheckState) {
   const noted = chapters.filter(chapter => chapter.noted).length
   // The first chapter has nothing before it, and so counts as read from the start.

@@ -1,9 +1,9 @@
 // What the continuity editor found, and what the second opinion says of it.
 
 import { escapePattern } from '../../../../common/text.ts'
-import { corrects, withoutLabel } from '../asides.ts'
-import { bare, clip, flat, plainAnswer, squash, type Vocabulary } from '../compare-words.ts'
-import { sane } from '../judge.ts'
+import { bare, clip, flat, marksIn, plainAnswer, squash, type Vocabulary } from '../compare-words.ts'
+import { opensAndCounts, sane } from '../judge.ts'
+import { CORRECTED, partLike } from '../likeness.ts'
 import { repair } from '../repair.ts'
 
 /** No sentence is longer, and a pattern made of more may be refused. */
@@ -43,19 +43,10 @@ function mistakesIn(answer: string) {
   return mistakes
 }
 
-const doubleMarks = (text: string) => text.match(/["“”]/g)?.length ?? 0
-
-/**
- * The fix with the quotation marks that the book's words have. The AI wraps what it quotes in marks of its own, and
- * where a spoken line was found without the marks that close it, the fix must not bring them a second time.
- */
+/** Where a spoken line was found without the marks that open or close it, the fix must not bring them a second time. */
 function fitted(fix: string, quote: string) {
-  let words = fix
-  if (!/^["“]/.test(quote) || doubleMarks(fix) === doubleMarks(quote) + 2)
-    words = words.replace(/^["“](.*)["”]$/s, '$1')
-  if (doubleMarks(words) > doubleMarks(quote) && !/^["“]/.test(quote)) words = words.replace(/^["“]/, '')
-  if (doubleMarks(words) > doubleMarks(quote) && !/["”]$/.test(quote)) words = words.replace(/["”]$/, '')
-  return words
+  const words = marksIn(fix) > marksIn(quote) && !/^["“]/.test(quote) ? fix.replace(/^["“]+/, '') : fix
+  return marksIn(words) > marksIn(quote) && !/["”]$/.test(quote) ? words.replace(/["”]+$/, '') : words
 }
 
 const MOST_CHANGES = 6
@@ -68,11 +59,10 @@ export function readContinuity(answer: string, text: string, vocabulary?: Vocabu
     const place = locate(text, mistake.quote) ?? locate(text, mistake.quote.replace(/^["“”]|["“”]$/g, ''))
     if (!place || !mistake.fix || changes.some(({ at }) => at === place.at)) continue
     const quote = text.slice(place.at, place.at + place.len)
-    const fix = repair(quote, fitted(withoutLabel(quote, mistake.fix), quote), vocabulary)
+    const fix = repair(quote, fitted(partLike(quote, mistake.fix, CORRECTED), quote), vocabulary)
     // A change is one line: in place of words from two paragraphs it would join them.
     if (!fix || quote.includes('\n') || squash(fix) === squash(quote)) continue
-    if (fix.length > 2.2 * quote.length + 40 || fix.length < 0.3 * quote.length) continue
-    if (doubleMarks(fix) !== doubleMarks(quote) || !corrects(quote, fix) || !sane(quote, fix, vocabulary)) continue
+    if (opensAndCounts(fix) !== opensAndCounts(quote) || !sane(quote, fix, vocabulary)) continue
     const why = clip(mistake.why ?? '', 200) || 'Disagrees with an earlier chapter'
     if (changes.push({ at: place.at, quote, fix, why }) === MOST_CHANGES) break
   }

@@ -3,11 +3,8 @@
 import { partsOfTitle } from '../../../book-rules/chapter-label.ts'
 import { lengthOf } from '../../../book-rules/text.ts'
 import { fitsText } from '../../craft/titles.ts'
-import { isSentence, withoutLabel } from '../asides.ts'
 import { plainAnswer } from '../compare-words.ts'
-
-/** The question's note, which may have brackets of its own. */
-const NOTE = /^\(note:(?:[^()]|\([^()]*\))*\)\s*/i
+import { partLike, RETOLD } from '../likeness.ts'
 
 /** The new sentences by their finding's place in the batch. */
 export function readLines(answer: string, batch: readonly { quote: string }[]) {
@@ -16,29 +13,41 @@ export function readLines(answer: string, batch: readonly { quote: string }[]) {
     const [, number, rest] = /^\[?(\d{1,3})[\].):](.+)/.exec(line.trim()) ?? []
     const at = Number(number) - 1
     if (!batch[at] || lines.has(at)) continue
-    const sentence = withoutLabel(batch[at].quote, rest.trim().replace(NOTE, ''))
-    lines.set(at, /^\s*["“]/.test(batch[at].quote) ? sentence : sentence.replace(/^["“]([^"“”]*)["”]$/, '$1'))
+    lines.set(at, partLike(batch[at].quote, rest, RETOLD))
   }
   return lines
 }
 
-const unwrapped = (text: string) => text.replace(/^["'“”‘’*\s]+/, '').replace(/["'“”‘’*.。\s]+$/, '')
+const unwrapped = (text: string) => text.replace(/^["'“‘”’*\s]+/, '').replace(/["'“‘”’*.。\s]+$/, '')
+
+/** "Keep the original title" has many small words, or some that the chapter hasn't. */
+const isSentence = (line: string, text: string) =>
+  /[.。।۔][^\p{L}\p{N}]*$/u.test(line) ||
+  /(?:\s\p{Ll}.*){4}/u.test(line) ||
+  line.match(/(?<=\s)\p{Ll}{4,}/gu)?.every(word => text.includes(word)) === false
+
+function titleIn(line: string, old: string, text: string) {
+  const was = partsOfTitle(old)
+  const said = unwrapped(line)
+  // "A better title:", with which the question ends, in any language.
+  const answered = /[:：]/.test(was.words) ? said : said.replace(/^.*[:：]\s*/, '')
+  const words = unwrapped(partsOfTitle(answered).words)
+  if (!words || words === was.words || lengthOf(words) > 7 || /^.{61}|^[[(（［【\p{Ll}]/u.test(words)) return ''
+  // Behind a label it is a title, however it is set.
+  if (words === said && isSentence(line, text)) return ''
+  // The old one was found by that.
+  if (text && !fitsText(words, text.toLowerCase())) return ''
+  return `${was.label} ${words}`.trim()
+}
 
 /** The new title under the old one's label; '' when the answer is no title. `text` is the chapter's. */
 export function readTitle(answer: string, old: string, text = '') {
   const first =
     plainAnswer(answer.slice(0, 400))
       .split('\n')
+      .map(line => line.replace(/\s*[(（][^()（）]*[)）][.\s]*$/, ''))
       .find(line => /\p{L}/u.test(line) && !/[:：][^\p{L}\p{N}]*$/u.test(line)) ?? ''
-  const was = partsOfTitle(old)
-  const said = unwrapped(first)
-  // "A better title:", with which the question ends, in any language.
-  const answered = /[:：]/.test(was.words) ? said : said.replace(/^.*[:：]\s*/, '')
-  const words = unwrapped(partsOfTitle(answered).words)
-  if (!words || words.length > 60 || lengthOf(words) > 7 || /^[[(（［【\p{Ll}]/u.test(words)) return ''
-  // Behind a label it is a title, however it is set.
-  if (words === said && isSentence(first, was.words, text)) return ''
-  // The old one was found by that.
-  if (text && !fitsText(words, text.toLowerCase())) return ''
-  return `${was.label} ${words}`.trim()
+  // I suggest “The Long Night”.
+  const [, quoted = ''] = /\p{L}.*?["“„«「]([^"“”„«»「」]+)["”“»」]/u.exec(first) ?? []
+  return titleIn(first, old, text) || titleIn(`Title: ${quoted}`, old, text)
 }

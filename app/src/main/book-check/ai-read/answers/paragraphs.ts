@@ -1,9 +1,10 @@
 // New paragraphs, and the paragraph of the chapter that they follow.
 
-import { fallsIntoEnglish } from '../../../book-rules/language.ts'
+import { languageRead } from '../../../../common/language/book-language.ts'
+import { mayBeEnglish } from '../../../book-rules/language.ts'
 import { lev } from '../../../book-rules/lev.ts'
+import { isSpeech } from '../../../book-rules/speech.ts'
 import { lengthOf, type Piece, paragraphsOf } from '../../../book-rules/text.ts'
-import { withoutAsides } from '../asides.ts'
 import { bannedIn, bare, plainAnswer, squash, type Vocabulary } from '../compare-words.ts'
 
 export interface Growth {
@@ -35,42 +36,57 @@ function anchorOf(after: string, text: string): Piece | string {
   return clear ? best.piece : 'anchor not found'
 }
 
+/** In words; where all paragraphs are short, half of the longest. */
+const LONGEST = 25
+
+/** A label in capitals, and a line that leads to more or broke off: with either at its end no text reads whole. */
+const NO_END = /^\p{Lu}{3,} ?[:：]|[\p{Ll},;:：]$/u
+/** Tom shook his head. “No.” */
+const ENDS_AS_SPEECH = /[.!?…。！？][”"»“」』]$/
+
+/**
+ * The new lines without what the AI says before and after them. A short last line of the story goes with it: the text reads
+ * whole without one.
+ */
+function withoutAsides(lines: readonly string[], chapter: string) {
+  // "- I kept the tense" is a list, unless people speak so in this book.
+  const isListed = (line: string) => /^- /.test(line) && !/^\s*- /m.test(chapter)
+  const isSaid = (line: string) => (isSpeech(line) && !isListed(line)) || ENDS_AS_SPEECH.test(line)
+  const longest = Math.min(LONGEST, Math.max(...lines.map(lengthOf)) / 2)
+  const isStory = (line: string) => isSaid(line) || lengthOf(line) > longest
+  const from = Math.max(0, lines.findIndex(isStory))
+  // "Option 1:" and "Option 2:" tell the scene twice.
+  const isLabel = (line: string) => /[:：\p{N}]$/u.test(line) && !isStory(line)
+  const again = lines.slice(0, from).some(isLabel) ? lines.findIndex((line, at) => at > from && isLabel(line)) : -1
+  const once = again < 0 ? lines : lines.slice(0, again)
+  return once.slice(from, once.findLastIndex(line => isStory(line) && !NO_END.test(line)) + 1)
+}
+
 const folded = (text: string) => squash(text).toLowerCase()
 
 /** The AI often begins by copying the paragraph, and now and then copies others. */
-function withoutCopies(written: string[], paragraph: string, text: string) {
-  const own = folded(paragraph)
+function withoutCopies([first = '', ...others]: string[], paragraph: string, text: string) {
+  const [own, chapter] = [paragraph, text].map(folded)
   const ending = own.slice(-60)
-  const lines = written.map(line => line.replace(/\s+/g, ' '))
-  while (lines.length) {
-    const first = folded(lines[0])
-    const at = first.indexOf(ending)
-    if (at < 0 && !own.includes(first.slice(0, 60))) break
-    const rest = at < 0 ? '' : lines[0].slice(at + ending.length)
-    if (rest.length > 40) {
-      lines[0] = rest.trim()
-      break
-    }
-    lines.shift()
-  }
-  const chapter = folded(text)
-  return lines.filter(line => line.length < 40 || !chapter.includes(folded(line).slice(0, 60)))
+  const at = folded(first).indexOf(ending)
+  const opening =
+    at < 0
+      ? first
+      : first
+          .replace(/\s+/g, ' ')
+          .slice(at + ending.length)
+          .trim()
+  const isNew = (line: string) => line.length < 40 || !chapter.includes(folded(line).slice(0, 60))
+  return [opening, ...others].filter((line, n) => isNew(line) && (n > 0 || !own.includes(folded(line))))
 }
 
-/** A word with a capital that is one letter off a word of the book. */
+/** A word with a capital that is one letter off a name of the book; its last may be another case's. */
 function bendsName(paragraphs: string, vocabulary: Vocabulary) {
-  const met = new Set<string>()
-  for (const written of paragraphs.match(/\p{L}{4,}/gu) ?? []) {
-    const word = written.toLowerCase()
-    if (met.has(word) || vocabulary.has(word)) continue
-    met.add(word)
-    if (!/^\p{Lu}/u.test(written)) continue
-    for (const known of vocabulary) {
-      if (known[0] !== word[0] || known.length < 4 || known.startsWith(word) || word.startsWith(known)) continue
-      if (lev(word, known, 1) === 1) return true
-    }
-  }
-  return false
+  const written = new Set(paragraphs.match(/(?<!\p{L})\p{Lu}\p{L}{3,}/gu))
+  const fresh = [...written].filter(word => !vocabulary.has(word.toLowerCase()))
+  const isSlip = (word: string, name: string) =>
+    name[0] === word[0] && name.at(-1) === word.at(-1) && lev(word, name, 1) === 1
+  return fresh.some(word => [...vocabulary].some(name => isSlip(word, name)))
 }
 
 /** The line after the last new one. */
@@ -87,7 +103,8 @@ export function readGrow(answer: string, text: string, vocabulary?: Vocabulary):
 
   const lines = written
     .split(END)[0]
-    .split('\n')
+    // Option 1: She took the lamp.
+    .split(/\n|(?<=^[^.!?:\n]{1,40}\p{N}:) /mu)
     .map(line => line.trim())
     .filter(line => line && !/^(?:AFTER|NEW) *:/i.test(line))
   const story = withoutAsides(lines, text)
@@ -97,7 +114,10 @@ export function readGrow(answer: string, text: string, vocabulary?: Vocabulary):
   if (words < 80 || words > 900) return { failed: 'too short or long' }
   if (bannedIn(paragraphs).length) return { failed: 'banned word' }
   if (/\.\.\.|\[|^#/m.test(paragraphs)) return { failed: 'markup or ellipsis' }
-  if (fallsIntoEnglish(text, paragraphs)) return { failed: 'another language' }
+  const [own, now] = [text, paragraphs].map(languageRead)
+  // Small writers fall into English, even where nobody could say what else the chapter is written in.
+  if (now && (own ? own !== now : now === 'en' && !mayBeEnglish([{ title: '', text }])))
+    return { failed: 'another language' }
   if (vocabulary && bendsName(paragraphs, vocabulary)) return { failed: 'name slip' }
   return { at: anchor.at, quote: anchor.text, fix: `${anchor.text}\n\n${paragraphs}`, words }
 }

@@ -15,7 +15,7 @@ const summaryOf = ({ chapters, notes }: Check, { chapter }: BookFinding) => note
 const stillWaiting = (check: Check, { id, quote }: BookFinding) =>
   check.findings.find(finding => finding.id === id && finding.quote === quote && !finding.fix)
 
-function noLineFor(check: Check, finding: BookFinding) {
+function noWordsFor(check: Check, finding: BookFinding) {
   const { id } = finding
   if (check.aiAsked[id]) {
     delete check.aiAsked[id]
@@ -42,7 +42,7 @@ export async function linesStage(read: Read) {
         if (!finding) continue
         const line = repair(finding.quote, lines.get(at) ?? '', vocabulary)
         if (goodLine(finding.quote, line, hintsOf(finding).join(' '), vocabulary, finding.kind)) finding.fix = line
-        else noLineFor(check, finding)
+        else noWordsFor(check, finding)
       }
     })
   }
@@ -56,11 +56,12 @@ export async function titlesStage(read: Read) {
     const chapterId = String(read.check().chapters[asked.chapter]?.id)
     const text = read.chapters.find(({ id }) => String(id) === chapterId)?.text ?? ''
     const answer = await read.ask(titleQuestion(summaryOf(read.check(), asked), text, partsOfTitle(asked.quote).words))
-    const title = readTitle(answer ?? '', asked.quote, text)
-    if (title)
-      await read.change(check => {
-        const finding = stillWaiting(check, asked)
-        if (finding) finding.fix = title
-      })
+    if (answer === undefined) continue
+    const title = readTitle(answer, asked.quote, text)
+    await read.change(check => {
+      const finding = stillWaiting(check, asked)
+      if (finding && title) finding.fix = title
+      else if (finding) noWordsFor(check, finding)
+    })
   }
 }

@@ -1,11 +1,11 @@
 // What an AI says of its task, in words and languages that nothing here knows, and story that sounds like it.
 
 import { expect, test } from 'vitest'
-import { readContinuity } from './answers/continuity.ts'
-import { readLines, readTitle } from './answers/lines.ts'
-import { readGrow } from './answers/paragraphs.ts'
-import { goodLine } from './judge.ts'
-import { repair } from './repair.ts'
+import { goodLine } from '../judge.ts'
+import { repair } from '../repair.ts'
+import { readContinuity } from './continuity.ts'
+import { readLines, readTitle } from './lines.ts'
+import { readGrow } from './paragraphs.ts'
 
 const SENTENCES = {
   en: 'She locked the gate behind her and walked down to the water without a word.',
@@ -25,11 +25,11 @@ function lineFor(sentence: string, answer: string) {
 test.each([
   ['en', 'No changes needed.'],
   ['en', 'It already reads well without a word changed.'],
-  ['en', 'She locked the gate and went down to the water in silence. I removed the rest.'],
   ['en', 'She locked the gate and went down (not walked) to the water in silence.'],
   ['en', 'Change "walked" to "ran".'],
   ['en', 'Rewritten: no change'],
-  ['en', 'Without a word she locked the gate and walked to the water. — Tighter now.'],
+  // It broke off.
+  ['en', 'She locked the gate behind her and walked down to the'],
   ['de', 'Der Satz ist bereits gut und braucht keine Änderung.'],
   ['es', 'Cambiar «bajó hasta el agua» por «corrió».'],
   ['es', 'La frase ya está bien, no cambiaría ni una palabra.'],
@@ -46,12 +46,48 @@ test.each([
 test.each([
   ['en', 'Without a word she locked the gate and walked to the water.'],
   ['de', 'Wortlos schloss sie das Tor ab und ging hinunter zum Wasser.'],
+  ['de', 'Sie schloss das Tor hinter sich ab. Ohne ein Wort ging sie zum Wasser hinunter.'],
   ['ru', 'Заперев ворота, она молча спустилась к воде.'],
   ['ja', '彼女は門を閉めると、黙って水辺へ歩いた。'],
   ['ko', '그녀는 문을 잠그고 조용히 물가로 내려갔다.'],
-] as const)('a better %s sentence is taken, also behind a label', (language, written) => {
-  expect(lineFor(SENTENCES[language], written)).toBe(written)
-  expect(lineFor(SENTENCES[language], `Hier ist er: ${written}`)).toBe(written)
+] as const)('a better %s sentence is taken, and nothing that is said around it: %s', (language, written) => {
+  const sentence = SENTENCES[language]
+  for (const answer of [
+    written,
+    `Hier ist er: ${written}`,
+    `Gladly! “${written}”`,
+    `${written} So liest es sich flüssiger.`,
+    `${written} (Без изменений по смыслу.)`,
+    `はい。${written} これでいかがでしょうか？`,
+    `${written} — Tighter now.`,
+    `${sentence} → ${written}`,
+    `A) ${written} B) ${sentence}`,
+  ])
+    expect(lineFor(sentence, answer)).toBe(written)
+})
+
+test.each([
+  ['It was twenty to nine when the last ferry left.', 'It was 8:40 when the last ferry left.'],
+  ['“Where is the key?” he asked. “You had it last.”', '“Where is the lamp?” he asked. “You had it last.”'],
+  ['The dog barked. The children ran back to the house.', 'The dog barked, and the children ran back to the house.'],
+  ['彼は二年前に小さな船を売った。', '彼は三年前に小さな船を売った。'],
+  ['彼は港で温かい茶を飲んでいた。', '彼は港で温かいコーヒーを飲んでいた。'],
+])('in %s the least change is taken to the letter, and gets a lost end mark back', (sentence, fix) => {
+  const fixFor = (said: string) => readContinuity(`QUOTE: ${sentence}\nFIX: ${said}`, sentence)[0]?.fix
+  expect([fixFor(fix), fixFor(`Korrektur: ${fix} Das war der einzige Fehler.`)]).toEqual([fix, fix])
+  expect(lineFor(sentence, fix.replace(/[.。]$/, ''))).toBe(fix)
+})
+
+test('what the AI left unsaid of the book is not lost with its remarks', () => {
+  const sentence = 'He ran home; the rain came down on the roofs of the town.'
+  expect(lineFor(sentence, 'He ran home. It poured. I cut the rest.')).toBe('')
+})
+
+test('a paragraph that only gets its missing mark is a new one', () => {
+  const quote = '“I will go home now, he said. Nobody answered. “It is late.'
+  const fixed = '“I will go home now,” he said. Nobody answered. “It is late.”'
+  const read = (said: string) => readLines(`[1] ${said}`, [{ quote }]).get(0)
+  expect([read(fixed), read(`${quote}”`), read(`The paragraph “${quote}” is fine.`)]).toEqual([fixed, `${quote}”`, ''])
 })
 
 test('a sentence that only sounds like a remark may be corrected', () => {
@@ -59,6 +95,7 @@ test('a sentence that only sounds like a remark may be corrected', () => {
   const fix = sentence.replace('London', 'Leeds')
   expect(readContinuity(`QUOTE: ${sentence}\nFIX: ${fix}`, sentence)).toMatchObject([{ fix }])
   expect(readContinuity(`QUOTE: ${sentence}\nFIX: Change "London" to "Leeds".`, sentence)).toEqual([])
+  expect(readContinuity(`QUOTE: ${sentence}\nFIX: It should be ${fix}`, sentence)).toEqual([])
 })
 
 const AFTER = 'Marisol rowed out past the customs house before dawn.'
@@ -103,6 +140,13 @@ test.each([
   '「もう行くよ。」',
 ])('and what somebody says in it stays at its end too: %s', said => expect(grown([NEW, said])).toEqual([NEW, said]))
 
+test('of two versions of the new paragraphs the first is taken', () => {
+  const other = NEW.replace('Then', 'Later')
+  expect(grown(['Option 1:', NEW, 'Option 2:', other])).toEqual([NEW])
+  expect(grown(['Erste Fassung:', 'Kurz.', NEW, NEW, 'Zweite Fassung:', other])).toEqual([NEW, NEW])
+  expect(grown([`Version 1: ${NEW}`, `Version 2: ${other}`])).toEqual([NEW])
+})
+
 test('what stays reads whole, and short paragraphs are no remarks among their like', () => {
   expect(grown([NEW, `On the card stood ${'one word after another '.repeat(7)}:`])).toEqual([NEW])
   expect(grown([NEW, '- Ya voy.'], `${AFTER}\n- ¿Vienes?`)).toEqual([NEW, '- Ya voy.'])
@@ -115,4 +159,6 @@ test('a title is set as its language sets it', () => {
   expect(readTitle('La tempête', 'Chapitre 1 : Départ', text)).toBe('Chapitre 1 : La tempête')
   expect(readTitle('Gardez le phare tel quel', 'Chapitre 1 : Départ', text)).toBe('')
   expect(readTitle('Название: Последний паром', 'Глава 1: Отъезд')).toBe('Глава 1: Последний паром')
+  expect(readTitle('Ich schlage „Die letzte Fähre“ vor.', 'Kapitel 1: Abreise')).toBe('Kapitel 1: Die letzte Fähre')
+  expect(readTitle('The Last Ferry (it sums up the chapter)', 'Arrival')).toBe('The Last Ferry')
 })
