@@ -161,7 +161,9 @@ export class Roster {
     const isFirstName = (each: Person) => each.parts[0] === parts[0] && each.parts.length !== parts.length
     if (cls || parts.length > 1) return found.filter(isFirstName).slice(0, 1)
     const rank = (each: Person) => (each.cls ? 0 : isFirstName(each) ? 1 : 2)
-    return found.filter(each => (each.sex ?? 'male') === sex).sort((a, b) => rank(a) - rank(b))
+    // Harlow is neither Rupert nor Edwin where the book calls both so.
+    const isCalledSo = (each: Person) => !!each.cls || each.parts.length > 1 || each.parts[0] === parts[0]
+    return found.filter(each => (each.sex ?? 'male') === sex && isCalledSo(each)).sort((a, b) => rank(a) - rank(b))
   }
 
   /** Miss Emma and Uncle Tom, but no Dr. Tom; Sir Percival where there is a Sir Percival Glyde. */
@@ -192,8 +194,9 @@ export class Roster {
     if (cls === 'n' && names.isCalled(cls, `${first} ${word}`)) return true
     // Ralph is Mr. Denham where the book writes Ralph Denham. But Miss Vane, whose sister is Miss Emma, is not Emma.
     if (!isFull && cls) return (cls === 'mr' || cls === 'miss') && sex === long.sex && !this.isToldApart(cls, long)
-    // So is a bare Denham where it does so again and again, unless the two talk to each other.
-    if (!isFull && (!names.isFullName(first, word) || this.talk(first, word) >= OFTEN)) return false
+    // So is a bare Denham where it does so again and again, unless the two talk to each other, or he is Denham Fry.
+    if (!isFull && (!names.isFullName(first, word) || names.isFullName(word) || this.talk(first, word) >= OFTEN))
+      return false
     return long.sex !== 'female' || sex === 'female'
   }
 

@@ -369,6 +369,21 @@ test.each([
       ...Array(3).fill(['They saw Robert Brannock.', '“No,” said Robert.', '“Yes,” said Brannock.']).flat(),
     ],
   ],
+  // A man's first name is another's surname.
+  [
+    ['James'],
+    ['Thomas'],
+    [...he('James'), ...he('Thomas'), ...Array(3).fill(['They saw James Thomas.', 'They saw Thomas Reed.']).flat()],
+  ],
+  // Two brothers.
+  [
+    ['Rupert'],
+    ['Harlow'],
+    [
+      ...[...he('Rupert'), ...he('Edwin'), '“No,” said Edwin.'],
+      ...Array(3).fill(['They saw Rupert Harlow.', 'They saw Edwin Harlow.']).flat(),
+    ],
+  ],
   // The grandson of his name.
   [['Auriol'], ['Darcy'], [...he('Auriol'), 'He was Auriol Darcy.', ...he('Darcy')]],
 ])('%j and %j are two, whoever comes first', (one, other, narration) => {

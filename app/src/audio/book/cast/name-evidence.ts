@@ -95,8 +95,8 @@ export interface Names {
   isOften(cls: TitleClass | undefined, name: string): boolean
   /** The surname that most often follows a first name: Denham after Ralph. */
   surnameOf(first: string): string | undefined
-  /** Whether it follows again and again, so that either word alone is the same person. */
-  isFullName(first: string, surname: string): boolean
+  /** Whether it, or any, follows again and again, so that either word alone is the same person. */
+  isFullName(first: string, surname?: string): boolean
 }
 
 export function namesIn(paragraphs: readonly string[]): Names {
@@ -154,7 +154,7 @@ export function namesIn(paragraphs: readonly string[]): Names {
     surnameOf: first => usual(first)?.[0],
     isFullName(first, surname) {
       const [name, times] = usual(first) ?? ['', 0]
-      return name === surname && times >= OFTEN
+      return name === (surname ?? name) && times >= OFTEN
     },
   }
 }

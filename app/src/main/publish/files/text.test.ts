@@ -34,6 +34,17 @@ test('blocks: breaks part scenes, never begin or end a text, and never stand twi
   expect(plain('*A*\n\n#\n\nB')).toBe('A\n\n* * *\n\nB')
 })
 
+test('a line with a no-break space is a gap, but not where there is one between all paragraphs of prose', () => {
+  const gaps = (...some: string[]) => blocks(some.join('\n\n')).map(block => block.type === 'p' && !!block.apart)
+  expect(gaps('The boats\nwere in.', '\u00a0', 'Nobody waved.', 'Nobody spoke.')).toEqual([false, true, false])
+  expect(gaps('The boats were in.', '\u00a0', 'Nobody waved.', '\u00a0', 'Nobody spoke.')).toEqual([
+    false,
+    false,
+    false,
+  ])
+  expect(gaps('Mud', '\u00a0', 'and the moon', '\u00a0', 'and a shoe')).toEqual([false, true, true])
+})
+
 describe('lines as they were meant', () => {
   const LONG = 'The boat went out before it was light. Nobody on the quay waved, and nobody spoke of it. '
     .repeat(3)

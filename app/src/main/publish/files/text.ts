@@ -95,6 +95,20 @@ function meantIn(text: string, typed: string[], isMark: (line: string) => boolea
   return areParagraphs ? { areParagraphs, begin: new Set(), breaks: new Set() } : meantLines(typed, isMark)
 }
 
+const linesOf = (all: readonly Block[]) =>
+  all.flatMap(block => (block.type === 'p' ? block.runs.map(({ t }) => t).join('') : []))
+
+/** Of a chapter's paragraphs. Where more are apart, as on many web pages, the lines between them only part them. */
+const MOST_APART = 1 / 2
+
+function withOwnGaps(all: Block[]): Block[] {
+  const gaps = all.filter(block => block.type === 'p' && block.apart).length
+  if (!gaps) return all
+  const lines = linesOf(all)
+  if (gaps <= lines.length * MOST_APART || areVerses(lines)) return all
+  return all.map(block => (block.type === 'p' ? { type: 'p', runs: block.runs, first: block.first } : block))
+}
+
 /** The author's text read into paragraphs and scene breaks; it never begins or ends with a break. */
 export function blocks(given?: string | null): Block[] {
   const text = given ?? ''
@@ -130,7 +144,7 @@ export function blocks(given?: string | null): Block[] {
   }
   endParagraph()
   if (out.at(-1)?.type === 'break') out.pop()
-  return out
+  return areParagraphs ? out : withOwnGaps(out)
 }
 
 const letters = (text: string) => text.match(/\p{L}/gu)?.length ?? 0
@@ -176,7 +190,7 @@ const LEAST_VERSES = 3
 
 /** A chapter's blocks with its first words in small capitals. The lines of a poem all begin alike. */
 export function withLead(all: readonly Block[]): Block[] {
-  const lines = all.flatMap(block => (block.type === 'p' ? block.runs.map(({ t }) => t).join('') : []))
+  const lines = linesOf(all)
   const isPoem = lines.length >= LEAST_VERSES && areVerses(lines)
   const [first, ...others] = all.map(block => (isPoem && block.type === 'p' ? { ...block, first: true } : block))
   return first?.type === 'p' ? [{ ...first, first: true, runs: leadIn(first.runs) }, ...others] : []

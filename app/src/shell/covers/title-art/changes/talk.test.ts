@@ -61,7 +61,10 @@ test.each([
   ['no glow on the author’s name', [{ to: 'author', set: { glow: 0 } }]],
   ['spread the letters out', [{ to: 'title', set: { tracking: '+60%' } }]],
   ['clean up the texture', [{ to: 'title', set: { texture: 0 } }]],
-  ['use the clean look', [{ knobs: { look: 'clean' } }, { to: 'title', set: { texture: 0 } }]],
+  [
+    'clean title up at the top',
+    [{ knobs: { zone: 'top' } }, { knobs: { look: 'clean' } }, { to: 'title', set: { texture: 0 } }],
+  ],
   ['use the neon look', [{ knobs: { look: 'neon' } }]],
   ['make the narrator’s name bigger', [{ to: 'narrator', set: { size: '+15%' } }]],
   [

@@ -199,7 +199,7 @@ function asked({ text: words }: Clause, target: string, comp: Now): Found {
     Object.assign(set, move.set)
   }
   // "Clean up the texture" asks for no look of that name.
-  const named = text.replace(/ clean(?= (?:.* )?(?:up|texture) )/, '')
+  const named = text.replace(/ clean (?:up )?(?:the )?texture | texture clean /, ' ')
   found.look = LOOK_IDS.find(id => [id, LOOK_TEXTS[id].name.toLowerCase()].some(name => named.includes(` ${name} `)))
   return found
 }
