@@ -29,7 +29,15 @@ const WRITTEN: readonly (keyof BookRecord)[] = [
 const isSaid = (value: unknown): boolean =>
   typeof value === 'object' ? Object.values(value ?? {}).some(isSaid) : !!value
 
-export function isWrittenIn(title: unknown) {
+/** Opening its page looks the manuscript through at once; only then comes a person's part, and the AI's. */
+const isWorkedOn = (check: unknown) => {
+  const { decided, proof, facts } = recordOf(check)
+  return [decided, proof, facts].some(each => Object.keys(recordOf(each)).length)
+}
+
+/** `check` is what the title's check.json says. */
+export function isWrittenIn(title: unknown, check?: unknown) {
+  if (isWorkedOn(check)) return true
   const record = recordOf(title)
   const { currency, ...prices } = recordOf(record.price)
   const { recto, curly, ...front } = recordOf(record.front)

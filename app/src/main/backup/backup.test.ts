@@ -564,6 +564,18 @@ describe('bringing back', () => {
     expect(readdirSync(join(fresh.profile, 'records'))).toEqual(['rdone'])
   })
 
+  test('a title that holds little is never left away without a word, and one that was checked comes back', async () => {
+    const { ask, profile, keepIn, drive, picks } = emptyComputer()
+    write(profile, { ...title('rtyped', 1, 'write:101', ''), ...title('rchecked', 1, 'write:102', '') })
+    write(profile, { 'records/rchecked/check.json': '{"decided":{"f1":"no"}}' })
+    keepIn(drive)
+    await ask('backup.run')
+    for (const name of ['rtyped', 'rchecked']) rmSync(join(profile, 'records', name), { recursive: true })
+    write(profile, { ...title('rbegun', 2, 'write:101', ''), ...title('rother', 2, 'write:102', '') })
+    picks(drive)
+    expect(await ask('backup.look')).toMatchObject({ missing: 2, replaced: ['rtyped'] })
+  })
+
   test('a removed title stays in the backup while another one has its book', async () => {
     const { ask, profile, copy, keepIn, drive, picks } = emptyComputer()
     write(profile, { ...title('rold', 1, 'write:101'), ...title('rother', 1, 'write:102') })

@@ -12,7 +12,7 @@ import { LEDGER, lacksSales, ledgersIn } from './ledgers.ts'
 import { readManifest } from './manifest.ts'
 import { COPY, NO_BACKUP } from './names.ts'
 import { comesFrom, copiedLine, lineOf } from './states.ts'
-import { isRecordFile, ownFiles, partOf, readThing, recordIn, type Thing } from './things.ts'
+import { isRecordFile, ownFiles, partOf, readThing, recordIn, type Thing, textIn } from './things.ts'
 import { type Tree, tree } from './tree.ts'
 import type { Comparison, Kind, Source, Standing } from './types.ts'
 import { type Found, isFolder, lookAt, namesIn, type Stamp } from './walk.ts'
@@ -70,12 +70,15 @@ function countThings(kind: Kind, part: string, files: File[]) {
 
 /**
  * The titles that another one has taken the place of, as each thing belongs to one title: one that is here, or one that
- * is newer in the copy. One that the suite only began takes nobody's place, and nobody misses it.
+ * is newer in the copy. One that the suite only began takes no place from one that somebody has written in, and nobody
+ * misses it beside that.
  */
 function replacedTitles(copy: Tree, place: Source, parts: Iterable<string>) {
   const read = (part: string, files: Tree, top = '') => {
     const thing = readThing(files, top + recordIn('titles', part))
-    return thing ? [{ part, ...thing, isHere: !top, isWritten: isWrittenIn(parseJson(thing.text)) }] : []
+    if (!thing) return []
+    const isWritten = isWrittenIn(parseJson(thing.text), parseJson(textIn(files, `${top}${part}/check.json`)))
+    return [{ part, ...thing, isHere: !top, isWritten }]
   }
   const home = tree(place.folder)
   const here = namesIn(place.folder).flatMap(part => read(part, home))
@@ -85,12 +88,19 @@ function replacedTitles(copy: Tree, place: Source, parts: Iterable<string>) {
   const byClaim = [...here, ...others].sort(
     (a, b) => first(a.isWritten, b.isWritten) || first(a.isHere, b.isHere) || b.updated - a.updated,
   )
-  const taken = new Set<string>()
+  const [taken, takenByWritten] = [new Set<string>(), new Set<string>()]
   /** By folder: the title, or null where nobody has to be told. */
   const replaced = new Map<string, string | null>()
   for (const { part, title, parts, isHere, isWritten } of byClaim) {
-    if (!isHere && parts.some(key => taken.has(key))) replaced.set(part, isWritten ? title : null)
-    else for (const key of parts) taken.add(key)
+    if (!isHere && parts.some(key => taken.has(key))) {
+      // Of two that seem only begun, a name or an author may have been typed into this one.
+      const isMissed = isWritten || !parts.some(key => takenByWritten.has(key))
+      replaced.set(part, isMissed ? title : null)
+    } else
+      for (const key of parts) {
+        taken.add(key)
+        if (isWritten) takenByWritten.add(key)
+      }
   }
   return replaced
 }

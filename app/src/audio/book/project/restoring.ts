@@ -16,6 +16,9 @@ export const restoringDir = (dir: string) => join(dir, 'restoring')
 
 const draftDir = (dir: string) => join(dir, 'restoring.part')
 
+/** What was laid out and will not count after all. */
+export const dropLaidOut = (dir: string) => rmSync(draftDir(dir), { recursive: true, force: true })
+
 const chapterIn = (folder: string, cid: string) => join(folder, 'chapters', `${cid}.json`)
 
 export const waitingFile = (dir: string, cid: string) => chapterIn(restoringDir(dir), cid)
@@ -30,8 +33,7 @@ export function layOutSnapshot({ dir, sid }: { dir: string; sid: string }) {
   const saved = readSnapshot(snapshotFile(dir, sid))
   if (!saved) throw noSnapshot()
   const draft = draftDir(dir)
-  const discard = () => rmSync(draft, { recursive: true, force: true })
-  discard()
+  dropLaidOut(dir)
   try {
     // One by one: a book that was removed meanwhile must not come back as a husk.
     for (const folder of [draft, join(draft, 'chapters')]) mkdirSync(folder)
@@ -39,7 +41,7 @@ export function layOutSnapshot({ dir, sid }: { dir: string; sid: string }) {
       writeFileAtomic(chapterIn(draft, id), JSON.stringify(saved.chapters[id]))
     writeFileAtomic(join(draft, 'project.json'), JSON.stringify(saved.project))
   } catch (error) {
-    discard()
+    dropLaidOut(dir)
     throw error
   }
 }

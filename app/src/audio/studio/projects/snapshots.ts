@@ -5,7 +5,7 @@ import { dirname } from 'node:path'
 import { stringOf } from '../../../common/values.ts'
 import { newId } from '../../book/project/project-files.ts'
 import type { Chapter, SnapshotEntry } from '../../book/project/records.ts'
-import { snapshotFile } from '../../book/project/restoring.ts'
+import { dropLaidOut, snapshotFile } from '../../book/project/restoring.ts'
 import { apart } from '../apart.ts'
 import type { StudioCore } from '../core.ts'
 import { inSlices } from '../slices.ts'
@@ -82,9 +82,15 @@ export async function restore(studio: StudioCore, pid: unknown, sid: unknown) {
   const book = openBook(studio, pid)
   await inTurn(book, async () => {
     await apart.run('layOutSnapshot', { dir: book.dir, sid: stringOf(sid) })
-    // Who goes from one to the next to see what each was finds their work in a single one.
-    if (!book.isAsRestored) await keepState(book, 'Before going back', readableChapters(book))
-    book.beginRestore()
+    try {
+      // Who goes from one to the next to see what each was finds their work in a single one.
+      if (!book.isAsRestored) await keepState(book, 'Before going back', readableChapters(book))
+      book.beginRestore()
+    } catch (error) {
+      // On a full disk it would lie there for good.
+      dropLaidOut(book.dir)
+      throw error
+    }
     stopGone(studio, book)
   })
   // Reading the chapters brings them back, a few at a time.

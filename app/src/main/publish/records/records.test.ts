@@ -309,7 +309,7 @@ test('of two titles of one book, as a backup brings them back, the one opens tha
   const begun = await start(BOOK_KEY, { title: 'The Salt Road', author: 'Mara Ellison' })
   const folder = ctx.records.dirOf('rfinished')
   mkdirSync(folder)
-  const finished = { title: 'The Salt Road', updated: 1, blurb: 'A ferry.', parts: begun.parts }
+  const finished = { title: 'The Salt Road', author: 'Mara Ellison', updated: 1, blurb: 'A ferry.', parts: begun.parts }
   writeFileSync(join(folder, 'record.json'), JSON.stringify(finished))
   expect([(await start(BOOK_KEY)).id, (await ok('pub.find', begun.parts.cover)).rec.id]).toEqual([
     'rfinished',
