@@ -17,7 +17,7 @@ interface Cleaning {
 
 const jobs = {
   clean({ chapters, rules, hasPages }: Cleaning) {
-    let known: Set<string> | undefined
+    let known: ReturnType<typeof wordsOf> | undefined
     const book = () => (known ??= wordsOf(chapters.map(({ text }) => text)))
     return chapters.map(({ title, text }) => {
       const cleaned = cleanText(text, { only: rules ?? undefined, title, hasPages, book })

@@ -1,7 +1,7 @@
 // Between the paragraphs of a text stand blank lines, and a paragraph's lines are one. Whoever pastes a chapter from Word
 // brings a line for each paragraph instead, and many who type do so for what is said in turn.
 
-import { CLOSING_MARKS, endsSentence, hasSquareLetters, SENTENCE_ENDS } from './every-script.ts'
+import { blankBetween, CLOSING_MARKS, endsSentence, hasSquareLetters, SENTENCE_ENDS } from './every-script.ts'
 
 /** No text was broken at such a width, and hardly a sentence is as long. */
 const LONG = 240
@@ -118,3 +118,18 @@ export function meantLines(given: readonly string[], isMark: (line: string) => b
       for (let n = 1; n < lines.length; n++) if (SPEECH.test(lines[n]!) && isEnded(lines[n - 1]!)) begin.add(from + n)
   return { areParagraphs, begin, breaks }
 }
+
+/** After these the first word waits for its end: Haus- und Hoftür. */
+const JOINING = /^(?:und|oder|bzw|and|or|en|of|och|eller|og|et|ou|és|vagy)(?![\p{L}\p{M}])/u
+/** Whether a word's hyphen at a line's end waits for a later word, and not for the next. */
+export const isWaiting = (next: string) => JOINING.test(next)
+
+/** The lines of one paragraph as running text; "Nord-Ostsee" may have been broken behind its hyphen. */
+export const joinedLines = (lines: readonly string[]) =>
+  lines
+    .map((line, n) => {
+      const before = lines[n - 1] ?? ''
+      const isOneWord = /[\p{L}\p{M}\p{N}]-$/u.test(before) && /^[\p{L}\p{N}]/u.test(line) && !isWaiting(line)
+      return (n && !isOneWord ? blankBetween(before, line) : '') + line
+    })
+    .join('')

@@ -517,6 +517,7 @@ test.each([
   ['The lamp is out\n\nAnd all the quay is dark,\n\nAnd so am I.', 'The lamp is out', undefined],
   ['The lamp is out\n\nShe came.', 'The lamp is out', ['The lamp is out']],
   ['The lamp was out.\nShe came.', 'The Lamp', undefined],
+  ['The lamp was out.\n\nShe came.', 'The lamp was out', undefined],
 ])('repeated title of %j', (text, title, lines) => {
   const repeat = repeatedTitle(text, title)
   expect(repeat?.lines).toEqual(lines)

@@ -48,7 +48,7 @@ const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ['headers', song('Fog on the water'), song('Fog on the water'), 0],
   ['headers', sung('Fog on the water'), sung('Fog on the water'), 0],
   ['headers', '“No”\n“No”\n“No”\n“No”\nYes.\nYes.\nYes.\nYes.', '“No”\n“No”\n“No”\n“No”\nYes.\nYes.\nYes.\nYes.', 0],
-  ['hyphens', 'a har-\nbour-\nmaster and Anglo-\nSaxon', 'a harbourmaster and Anglo-\nSaxon', 2],
+  ['hyphens', 'a har-\nbour-\nmaster and Anglo-\nSaxon', 'a harbourmaster\nand Anglo-\nSaxon', 2],
   ...['« Non. »', '「へえ」', '— Да', 'No, he said,'].map((reply): (typeof CASES)[number] => {
     const text = Array(4).fill(reply).join('\n')
     return ['headers', text, text, 0]
@@ -63,6 +63,7 @@ const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ['urls', 'Look at https://www.salt.example/road?x=1, then go.', 'Look at salt.example, then go.', 1],
   ['urls', 'It ends. (www.salt.example) www.salt.example/x Yes.', 'It ends. Yes.', 2],
   ['emphasis', 'a _very_ (*old*) **bold** snake_case_name\n* * *', 'a very (old) bold snake_case_name\n* * *', 4],
+  ['emphasis', 'S**t, **this** f**k. F***!', 'S**t, this f**k. F***!', 2],
   ['dashes', 'He was -- almost--there\n---\nA row ----', 'He was—almost—there\n---\nA row ----', 2],
   ['repeatTitle', '# Chapter 3\nThe Lamp\n\nIt was out.', 'It was out.', 1],
   // The number stands in the title alone.
@@ -117,14 +118,15 @@ test('without any rule only line ends and blank lines are put right', () => {
   expect(cleanText('\r\n a  b\r\r\n\n\n_c_ ', { only: [] })).toEqual({ text: 'a  b\n\n_c_', changes: [] })
 })
 
-test('a word that a line’s end cut keeps a hyphen that the book gives it', () => {
+test('a word that a line’s end cut keeps a hyphen that is its own', () => {
   const clean = (text: string) => cleanText(text, { only: ['hyphens'] }).text
-  const words = 'Twenty men, four boats, a light, cottage doors.'
-  expect(clean(`${words} Twenty-\nfour came to the cottage-\ndoors.`)).toBe(
-    `${words} Twenty-four came to the cottage-doors.`,
-  )
-  expect(clean(`The house and the lighthouse: a light. The light-\nhouse.`)).toMatch(/lighthouse\.$/)
-  expect(clean('Die Haus-\nund die Hoftür, der Fähr-\nmann.')).toBe('Die Haus- und die Hoftür, der Fährmann.')
+  // Whether a text is full of cut words says which of the others are whole without it.
+  const told = 'A far-off light.\nAn old lighthouse.\n'
+  const cut = 'A far-\noff light-\nhouse stood in over-\ngrown grass.'
+  expect(clean(told + cut)).toBe(`${told}A far-off\nlighthouse\nstood in overgrown\ngrass.`)
+  const long = told.repeat(50)
+  expect(clean(long + cut)).toBe(`${long}A far-off\nlighthouse\nstood in over-grown\ngrass.`)
+  expect(clean('Die Haus-\nund die Hoftür, der Fähr-\nmann.')).toBe('Die Haus-\nund die Hoftür, der Fährmann.')
 })
 
 test('a text that never had pages has no heads of pages', () => {

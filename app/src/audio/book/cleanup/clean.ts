@@ -1,5 +1,5 @@
 import { stripGutenberg, stripIllustrations } from './licence.ts'
-import { type Cleaned, pageNumbers, runningHeads, splitWords, wrappedLines } from './line-rules.ts'
+import { type BookWords, type Cleaned, pageNumbers, runningHeads, splitWords, wrappedLines } from './line-rules.ts'
 import { doubleHyphens, footnotes, italicsMarks, oddSpaces, plainBreaks, webAddresses } from './mark-rules.ts'
 import { playScript } from './play.ts'
 import { repeatedTitle } from './titles.ts'
@@ -36,8 +36,8 @@ export interface CleanOptions {
   title?: string
   /** False for a text that was never set in pages, which then has no heads of pages. */
   hasPages?: boolean
-  /** All words of its book, for those that a line's end cut in two; its own when absent. */
-  book?: () => ReadonlySet<string>
+  /** The words of its book, for those that a line's end cut in two; its own when absent. */
+  book?: () => BookWords
 }
 
 export interface Change {

@@ -10,7 +10,7 @@ export {
 export { type Change, type CleanOptions, cleanText, RULES, type RuleId } from './clean.ts'
 export { isHeading } from './headings.ts'
 export { stripGutenberg, stripIllustrations, withoutLicence } from './licence.ts'
-export { wordsOf } from './line-rules.ts'
+export { splitWords, wordsOf } from './line-rules.ts'
 export { withOpeningNamed } from './opening-name.ts'
 export { direction, playScript } from './play.ts'
 export { SCENE_RX, sceneBreaks } from './scenes.ts'

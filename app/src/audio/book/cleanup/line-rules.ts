@@ -1,4 +1,5 @@
-import { blankBetween, CLOSING_MARKS, endsSentence, SENTENCE_ENDS } from '../../../common/language/every-script.ts'
+import { CLOSING_MARKS, endsSentence, SENTENCE_ENDS } from '../../../common/language/every-script.ts'
+import { isWaiting, joinedLines } from '../../../common/language/typed-lines.ts'
 import { isHeading } from './headings.ts'
 import { blocksOf } from './lines.ts'
 import { SCENE_RX } from './scenes.ts'
@@ -138,52 +139,76 @@ export function runningHeads(text: string): Cleaned {
   return withoutLines(lines, new Set(heads.map(([line]) => line)))
 }
 
-const SPLIT_WORD = /(?<![\p{L}\p{M}])(\p{L}[\p{L}\p{M}]+)-\n\s*(?=(\p{Ll}[\p{Ll}\p{M}]+))/gu
-/** After these the first word waits for its end: Haus- und Hoftür. */
-const JOINING = /^(?:und|oder|bzw|and|or|en|of|och|eller)$/
+const SPLIT_WORD = /(?<![\p{L}\p{M}])(\p{L}[\p{L}\p{M}]*)-\n\s*(?=(\p{Ll}[\p{Ll}\p{M}]*))/gu
 
-/** All words of a book's texts and, with their hyphens, its compounds; the words that lines part are none of either. */
-export function wordsOf(texts: readonly string[]) {
+/** What the texts of a book say of the words that their lines part. */
+export interface BookWords {
+  /** Its words, its compounds and, behind a hyphen, what ends these: "dit", "dit-il", "-il". Parted words are none of them. */
+  known: ReadonlySet<string>
+  /** Its lines part words as a printer does, and not only where these have hyphens of their own. */
+  areCut: boolean
+}
+
+/** So many lines end in a word's own hyphen at most. */
+const MOST_HYPHENS = 1 / 25
+
+export function wordsOf(texts: readonly string[]): BookWords {
   const known = new Set<string>()
+  let [parted, lines] = [0, 0]
   for (const text of texts) {
-    const whole = text.toLowerCase().replace(SPLIT_WORD, ' ')
+    lines += text.match(/\S\n\s*\S/g)?.length ?? 0
+    const whole = text.toLowerCase().replace(SPLIT_WORD, () => {
+      parted++
+      return ' '
+    })
     for (const [run] of whole.matchAll(/\p{L}[\p{L}\p{M}]*(?:-\p{L}[\p{L}\p{M}]*)*/gu)) {
       known.add(run)
       if (!run.includes('-')) continue
       const parts = run.split('-')
-      for (const [n, part] of parts.entries()) known.add(part).add(n ? `${parts[n - 1]}-${part}` : part)
+      for (const [n, part] of parts.entries()) {
+        known.add(part)
+        if (n) known.add(`${parts[n - 1]}-${part}`).add(`-${part}`)
+      }
     }
   }
-  return known
+  return { known, areCut: parted > lines * MOST_HYPHENS }
 }
 
+/** Stands where a line ended in the middle of a word, without its hyphen. */
+export const WITHIN_WORD = '\uE000'
+const REST = new RegExp(`${WITHIN_WORD}(\\S+)(?:[^\\S\\n]+(?=\\S))?`, 'g')
+
+/** A text in which the lines that ended within a word end behind it. */
+export const withWholeWords = (text: string) =>
+  text.replace(REST, (cut, rest: string) => rest.replaceAll(WITHIN_WORD, '') + (/\s$/.test(cut) ? '\n' : ''))
+
 /**
- * Joins the words that a hyphen parts at a line's end. It stays where the book has the word with it, and where it has
- * both halves and never the whole. `book` gives the words of the whole book.
+ * Joins the words that a hyphen parts at a line's end. In a text that is full of them it stays only where the book has such
+ * a word with it, in others everywhere but where the book has the word without. `book` gives the words of the whole book.
  */
-export function splitWords(text: string, book: () => ReadonlySet<string> = () => wordsOf([text])): Cleaned {
+export function splitWords(text: string, book: () => BookWords = () => wordsOf([text])): Cleaned {
   // Most texts have none, and looking at each word for one takes its time.
   if (!text.includes('-\n')) return { text, count: 0 }
   const samples: string[] = []
   let count = 0
-  let known: ReadonlySet<string> | undefined
+  let words: BookWords | undefined
   // The second part is only looked at, so that a word cut twice is joined twice.
-  const joined = text.replace(SPLIT_WORD, (_, first: string, second: string) => {
-    known ??= book()
+  const joined = text.replace(SPLIT_WORD, (cut, first: string, second: string) => {
+    words ??= book()
     const [one, other] = [first.toLowerCase(), second.toLowerCase()]
-    const isCompound = known.has(`${one}-${other}`) || (known.has(one) && known.has(other) && !known.has(one + other))
-    const kept = JOINING.test(other) ? `${first}- ` : isCompound ? `${first}-` : first
+    const { known, areCut } = words
+    const isCompound = known.has(`${one}-${other}`)
+    if (!isCompound && isWaiting(other)) return cut
+    const mayBe = !known.has(one + other) && (!areCut || (known.has(one) && known.has(`-${other}`)))
+    const kept = isCompound || mayBe ? `${first}-` : first
     if (count++ < 5) samples.push(`${first}-${second} → ${kept}${second}`)
-    return kept
+    return kept + WITHIN_WORD
   })
-  return { text: joined, count, samples }
+  return { text: withWholeWords(joined), count, samples }
 }
 
 const isWrapped = (lines: readonly string[]) =>
   lines.length >= 2 && lines.slice(0, -1).every(line => line.length >= 35 && line.length <= 90)
-
-const joined = (lines: readonly string[]) =>
-  lines.map((line, n) => (n ? blankBetween(lines[n - 1], line) : '') + line).join('')
 
 /** Joins lines that were broken at a fixed width; verse and lists, whose lines are short, stay. */
 export function wrappedLines(text: string): Cleaned {
@@ -194,7 +219,7 @@ export function wrappedLines(text: string): Cleaned {
     const body = headed ? lines.slice(1) : lines
     if (!isWrapped(body) || lines.some(line => SCENE_RX.test(line))) return block.join('\n')
     count += body.length - 1
-    return [...(headed ? [lines[0]] : []), joined(body)].join('\n\n')
+    return [...(headed ? [lines[0]] : []), joinedLines(body)].join('\n\n')
   })
   return { text: blocks.join('\n\n'), count }
 }

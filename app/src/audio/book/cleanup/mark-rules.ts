@@ -1,3 +1,4 @@
+import { hideLetters, isInWord } from '../../../common/language/hidden-letters.ts'
 import type { Cleaned } from './line-rules.ts'
 import { SCENE_RX } from './scenes.ts'
 import { withoutOpenedMarks, withoutStarredNotes } from './starred-notes.ts'
@@ -128,7 +129,8 @@ export function webAddresses(text: string): Cleaned {
 const pairOf = (mark: string) =>
   new RegExp(String.raw`(?<=^|[\s(“‘—–"'-])${mark}(?=\S)([^${mark}]{1,200})(?<=\S)${mark}(?=$|[\s.,;:!?’”)—–"'-])`, 'g')
 const PAIRS = [pairOf('_'), pairOf(String.raw`\*`)]
-const LEFT_OVER = /(?<!_)_{2,}(?!_)|(?<!\*)\*{2,}(?!\*)/g
+const STRONG = /(?<!\*)(\*{2,3})(?=[^\s*])([^*]+)(?<=\S)\1(?!\*)|(?<!_)(__)(?=[^\s_])([^_]+)(?<=\S)__(?!_)/g
+const LEFT_OVER = /(?<!_)_{2,3}(?!_)|(?<!\*)\*{2,3}(?!\*)/g
 
 const byLine = (text: string, change: (line: string) => string) =>
   text
@@ -145,8 +147,19 @@ export function italicsMarks(text: string): Cleaned {
         count++
         return words
       })
+    line = line.replace(
+      STRONG,
+      (pair, _, starred: string | undefined, __, lined: string, at: number, whole: string) => {
+        const words = starred ?? lined
+        if (hideLetters(whole[at - 1] ?? '', words, whole[at + pair.length] ?? '')) return pair
+        count += 2
+        return words
+      },
+    )
     return line.replace(LEFT_OVER, (run, at: number, whole: string) => {
-      if (!/\S/.test((whole[at - 1] ?? '') + (whole[at + run.length] ?? ''))) return run
+      const before = whole[at - 1] ?? ''
+      // "f**k", "f***"
+      if (isInWord(before) || !/\S/.test(before + (whole[at + run.length] ?? ''))) return run
       count++
       return ''
     })

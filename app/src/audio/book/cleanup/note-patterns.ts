@@ -5,12 +5,14 @@ const phrase = (source: string) =>
 const PERSON = `(?:translator|editor|author)(?:['’]?s|['’])?`
 const TOKEN = '(?:power stones?|golden tickets?)'
 
+/** Kofi is a name as well, and discord a word. */
+const SUPPORT = String.raw`\b(?:patreon|ko-fi|buymeacoffee|(?:my|our|(?:me|us) on) (?:kofi|discord)|kofi(?:\.com| link| page)|discord (?:server|link|channel))\b`
+
 const CREDITED = String.raw`translators?|translated by|translation checkers?|tls?|t\/l|editors?|edited by|proof-?read(?:ers?|ing| by)?|prs?|tlc|qcs?|typesetters?`
 const COPYRIGHT_LINE = String.raw`\s*(?:©\s*)?(?:\d{4}|[a-zÀ-ɏͰ-῿぀-퟿])[^\n\r]{0,120}$`
 
 /** What only web-novel sites, translators and editors write. */
 export const NOTES = [
-  String.raw`^\s*[[(]?(?:${CREDITED}|raws? provider)\s*[:：|]`,
   String.raw`^\s*[[(]?(?:t\/n|tl\s*n(?:ote)?s?|tn|${PERSON} notes?|ed\.?\s*n(?:ote)?|a\/n|pr notes?|` +
     String.raw`note from the (?:translator|author|editor))\s*[:：–—)\]-]`,
   String.raw`^\s*[[(]?${PERSON} (?:notes?|thoughts|corner|words)[)\]]?\s*$`,
@@ -24,9 +26,7 @@ export const NOTES = [
   String.raw`\bthis translation (?:was|is|has been) (?:made|done|brought|provided) by\b|` +
     String.raw`\bread more translated (?:novels|chapters|stories)\b|\bread more (?:novels|chapters)~30~please visite?\b`,
   String.raw`\breport chapter\b|\bbroken links?~40~non-?standard content\b`,
-  // Support and votes. Kofi is a name as well.
-  String.raw`\b(?:patreon|ko-fi|(?:my|our|via|(?:me|us) on) kofi|kofi(?:\.com| link| page)|buymeacoffee|` +
-    String.raw`join (?:our|my|the) discord|discord (?:server|link|channel))\b`,
+  // Votes.
   String.raw`\bvote\b[^.!?\r\n]{0,40}\b${TOKEN}\b|` +
     String.raw`\b${TOKEN}\b[^.!?\r\n]{0,40}\b(?:votes?|voting|novel|this book|ranking)\b`,
   String.raw`\blike it\s*\?\s*add\b|\byour gift is the motivation\b|\bcreation is hard\W{1,3}cheer me up\b`,
@@ -39,10 +39,11 @@ export const LABELS = [
   // A "raw-boned" man is none.
   String.raw`^\s*[[(]?(?:${CREDITED}|translation|editing|raws?(?: provider)?(?!-\w)|cleaners?)\s*(?:[:：–—|-]|\bby\b)`,
   String.raw`^\s*(?:copyright|\(c\))${COPYRIGHT_LINE}`,
+  String.raw`^\W*(?:(?:my|our|the) )?${SUPPORT}(?: page|\.com.*)?\s*(?:[:：–—|-]|$)`,
 ].map(phrase)
 
-/** Two small words in a row and a mark at the end: a credit only names people. */
-export const SENTENCE = /^(?=.*\s\p{Ll}+\s+\p{Ll}).*[.!?…]["”’']?$/su
+/** A mark at the end, and two small words in a row or a speaker before it: a credit only names people. */
+export const SENTENCE = /^(?=.*\s\p{Ll}+\s+\p{Ll}|[^:：]+[:：]).*[.!?…]["”’']?$/su
 
 /** What a site says of its text, and a story of other things: notes only where `OF_THIS_TEXT` fits too. */
 export const CLAIMS = [
@@ -67,6 +68,7 @@ export const CLAIMS = [
 
 /** What a site asks of its readers, and a story's people do: notes also where they open a sentence or `TO_READER` fits. */
 export const APPEALS = [
+  String.raw`\b(?:join|support(?:ing)?|follow|find|read|visit|see|check out)~40~${SUPPORT}|\bjoin the discord\b`,
   String.raw`\breport (?:the )?(?:violation|infringement|sightings|any instances|any sightings)\b`,
   String.raw`\b(?:read|find|get) (?:the )?(?:latest|newest|next|more|advanced?|early|new|full) ` +
     String.raw`(?:chapters?|releases?|updates?)\b`,
@@ -102,7 +104,7 @@ const HOPES =
 export const TO_READER = phrase(String.raw`\b(?:${ASKS}|${HOPES})\b`)
 
 /** All that may stand before a request which opens its sentence. */
-export const LEAD_IN = /^\W*(?:(?:and|also|so|do|just|go|now|remember to|consider|p\.?s)\W+){0,3}$/i
+export const LEAD_IN = /^\W*(?:(?:and|also|so|do|just|go|come|now|remember to|consider|p\.?s)\W+){0,3}$/i
 
 /** Words that make a site's name a notice. */
 export const SITE_WORDS = phrase(

@@ -1,4 +1,4 @@
-import { countWords } from '../../../common/language/every-script.ts'
+import { countWords, endsSentence } from '../../../common/language/every-script.ts'
 import { isHeading, isShouted, NUMBER_WORDS, titleLike } from './headings.ts'
 
 const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|canto)`
@@ -112,6 +112,15 @@ function runsOn(line: string, rest: string) {
   return verses.every(verse => verse.length <= LONGEST_VERSE) && verses.some(verse => !/[.!?…:"”’]\s*$/.test(verse))
 }
 
+/** "The ferry was late." may well begin the story that is called so, without its full stop. */
+const beginsStory = (line: string, title: string) =>
+  endsSentence(line) &&
+  !endsSentence(title) &&
+  countWords(line) > 2 &&
+  !titleLike(line) &&
+  !isShouted(line) &&
+  !HEADWORD.test(line)
+
 /** The lines at the top of a chapter's text that only repeat its title, and how many characters they take. */
 export function repeatedTitle(text: string, title: string) {
   let wanted = keyOf(title)
@@ -123,7 +132,7 @@ export function repeatedTitle(text: string, title: string) {
     const line = next.exec(text)?.[1].trim()
     if (line === undefined) break
     const key = keyOf(line)
-    if (!key || countWords(line) > 16) break
+    if (!key || countWords(line) > 16 || (!lines.length && beginsStory(line, title))) break
     if (!lines.length && isNameIn(line, title)) {
       lines.push(line)
       cut = next.lastIndex

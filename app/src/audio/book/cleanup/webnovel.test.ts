@@ -41,6 +41,9 @@ test.each([
   'Cleaner by far, the room was hers.',
   'Translation: he was out of money.',
   'Copyright law was his trade.',
+  '“Join my Discord server,” Tim wrote.',
+  'The Discord server went quiet at nine.',
+  'Editor: Deadline is Friday.',
   'He had to give her the golden ticket.',
 ])('story stays: %s', text => expect(stripWebNovel(text)).toMatchObject({ text, removed: 0 }))
 
@@ -55,6 +58,8 @@ test.each([
   'If you enjoyed it, leave a review!',
   'Creation is hard, cheer me up!',
   'Buy me a coffee.',
+  'Support me on Patreon',
+  'Discord server: lin-moss',
 ])('a note goes: %s', text => expect(stripWebNovel(text).text).toBe(''))
 
 test('takes out only what is no story', () => {

@@ -4,6 +4,7 @@ import {
   type ChapterText,
   type Part,
   splitParts,
+  splitWords,
   stripGutenberg,
   stripIllustrations,
   withoutLicence,
@@ -78,7 +79,9 @@ const word: Reader = async (bytes, options) => {
 }
 
 const pdf: Reader = async (bytes, options) => {
-  const { text, heads, ...names } = await (await import('./pdf/pdf.ts')).readPdf(bytes, options)
+  const { text: set, heads, ...names } = await (await import('./pdf/pdf.ts')).readPdf(bytes)
+  // An audiobook's next step joins the words that the lines part, and lists them.
+  const text = options.keepShort ? splitWords(set).text : set
   const parts: Part[] = splitParts(text).map(part => ({ ...part, text: withoutMarks(part.text) }))
   if (heads) parts.push({ title: 'Page headers', text: heads, aside: true })
   return { ...names, parts, warnings: [PDF_WARNING + (options.keepShort ? NO_PICTURES : PREPARE)] }

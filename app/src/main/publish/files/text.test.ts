@@ -13,6 +13,8 @@ test.each([
   ['*word*s stay', ['*word*s stay']],
   ['“*Really*?”', ['“', 'i:Really', '?”']],
   ['* not this * nor ** this **', ['* not this * nor ** this **']],
+  ['What the f**k? F*** off, you f***ing a**!', ['What the f**k? F*** off, you f***ing a**!']],
+  ['T**he ferry** and un**believ**able', ['T', 'b:he ferry', ' and un', 'b:believ', 'able']],
   ['open **bold and *italic*', ['open **bold and ', 'i:italic']],
 ])('%s', (text, expected) => expect(short(runs(text))).toEqual(expected))
 
@@ -95,6 +97,11 @@ describe('lines as they were meant', () => {
       'Siân Prydderch was born in Porthmadog and lives there still. She has two cats.',
     ],
     ['the same with a long line', apart(wrapped(LONG), LONG.replace(' ', '\n')), apart(LONG, LONG)],
+    [
+      'broken behind a word’s own hyphen',
+      'Die Nord-\nOstsee-Fähre, Haus-\nund Hoftür',
+      'Die Nord-Ostsee-Fähre, Haus- und Hoftür',
+    ],
     ['a sentence a line', apart(...Array(4).fill(LONG.replaceAll('. ', '.\n'))), apart(...Array(4).fill(LONG))],
   ])('%s', (_, typed, meant) => expect(plain(typed)).toBe(meant))
 })

@@ -1,4 +1,4 @@
-import { PDFDocument } from 'pdf-lib'
+import { PDFDocument, StandardFonts } from 'pdf-lib'
 import { expect, test } from 'vitest'
 import { addOutline, namedChapters } from '../../../../../test/books/index.ts'
 import { readBook } from '../read-file.ts'
@@ -23,6 +23,37 @@ test('or by the contents list that the file carries', async () => {
     TITLES.map((title, n) => [title, starts[n]]),
   )
   expect(await chapters(pdf)).toEqual(FOUND)
+})
+
+test('a chapter’s name may go on in small letters', async () => {
+  const titles = [
+    'Chapter 1: Salt',
+    'Chapter 2: In Which Nell Learns that the old boat never came back',
+    'Chapter 3: Fog',
+  ]
+  expect((await chapters((await namedChapters(titles, 18)).pdf)).map(([title]) => title)).toEqual(titles)
+})
+
+test('Publishing is given the words whole that lines part, and no numbers of pages', async () => {
+  const pdf = await PDFDocument.create()
+  const font = await pdf.embedFont(StandardFonts.TimesRoman)
+  const cut = 'The far-off boats lay in the har'
+  for (const n of [1, 2, 3]) {
+    const page = pdf.addPage([420, 595])
+    // A browser writes the number first, and the hyphen where it cuts a word by itself.
+    page.drawText(`${n}`, { x: 205, y: 30, size: 12 })
+    page.drawText(cut, { x: 50, y: 520, size: 11, font })
+    page.drawText('-', { x: 50 + font.widthOfTextAtSize(cut, 11), y: 520, size: 11, font })
+    page.drawText('bour, and nobody had wat-\nched the light on the far-\noff quay.', {
+      x: 50,
+      y: 506,
+      size: 11,
+      lineHeight: 14,
+    })
+  }
+  const { chapters } = await readBook(await pdf.save(), 'book.pdf', { keepShort: true })
+  const text = 'The far-off boats lay in the harbour, and nobody had watched the light on the far-off quay.'
+  expect(chapters.map(({ text }) => text.replace(/\s+/g, ' '))).toEqual([Array(3).fill(text).join(' ')])
 })
 
 test('a running head goes, also where its page number is set before it', async () => {

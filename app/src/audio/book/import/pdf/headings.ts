@@ -75,10 +75,17 @@ function chapterLevel(levels: readonly Heading[][], wordsBefore: readonly number
   return chosen.sort((a, b) => a.from - b.from)
 }
 
+/** "Chapter Twenty One" */
+const MOST_COUNTING = 3
+
 /** A heading in the form in which chapters are looked for. */
 function marked(lines: readonly SetLine[], { from, to, text }: Heading) {
   const [first, ...more] = lines.slice(from, to).map(line => line.text.trim())
   if (!isHeading(first) || !hasHeadingForm(first)) return `# ${text}`
+  // "Chapter 2: In Which Anna" goes on, "Chapter 2" has its name under it.
+  const isNamed = /[.:–—-]\s+\p{L}/u.test(first) || countWords(first) > MOST_COUNTING
+  if (more.length && isNamed && isHeading(text)) return text
+  if (/^\p{Ll}/u.test(more[0] ?? '') && !isBareNumeral(first)) return `${first}: ${more.join(' ')}`
   return [(isBareNumeral(first) ? '# ' : '') + first, ...(more.length ? [more.join(' ')] : [])].join('\n')
 }
 

@@ -3,17 +3,20 @@ import { dirname, join, sep } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { PDFDocumentProxy, TextItem, TextMarkedContent } from 'pdfjs-dist/types/src/display/api.js'
 import { PersonError } from '../../../../common/errors.ts'
+import { WITHIN_WORD, withWholeWords } from '../../cleanup/line-rules.ts'
 import { keyOf } from '../../cleanup/titles.ts'
 import { damaged } from '../failures.ts'
 import { realAuthor, realTitle } from '../plain/names.ts'
-import type { ImportOptions } from '../result.ts'
 import { type Entry, withHeadings } from './headings.ts'
 import { asRead } from './order.ts'
 import { markParagraphs, type PlacedLine } from './paragraphs.ts'
-import { joinedPages, type SetLine, withHeadFirst, withoutPageNumbers, withoutPageTops } from './tops.ts'
+import { asTheyStand, joinedPages, type SetLine, withoutPageNumbers, withoutPageTops } from './tops.ts'
 
 const NO_TEXT =
   'This PDF has no text in it (it is probably scanned pages). Use a text, Word or EPUB copy, or run it through a text-recognition (OCR) program first.'
+
+/** The hyphen that a browser draws by itself where it cuts a word; one that the word has stands with its letters. */
+const CUT = '\u00ad'
 
 /** A page's lines, the blank ones at its top left out. */
 function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
@@ -26,7 +29,10 @@ function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
     const runsRight = item.dir === 'ltr' && across > 0
     // A page number may be set before the running head that stands left of it.
     const isApart = runsRight && line.text && item.str.trim() && x + item.width + item.height < line.left
-    line.text += isApart ? ` ${item.str}` : item.str
+    // Where a word might be broken stands a blank that takes no room.
+    const isWithin = runsRight && line.text && /^ \S/.test(item.str) && Math.abs(x - line.right) < item.height / 50
+    const text = /^[-\u2010]$/.test(item.str) ? CUT : isWithin ? item.str.slice(1) : item.str
+    line.text += isApart ? ` ${text}` : text
     if (item.str.trim()) {
       const height = Math.round(item.height * 2) / 2
       line.height = Math.min(line.height || height, height)
@@ -36,7 +42,11 @@ function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
     }
     if (item.hasEOL) written.push(empty())
   }
-  const lines = withHeadFirst(written)
+  // Who draws "far-off" so as well tells nothing by it.
+  const tells = !written.some(({ text }) => /\p{L}\u00ad\p{L}/u.test(text))
+  for (const line of written)
+    line.text = line.text.replace(tells ? /\u00ad(?!$)|(?<!\p{L})\u00ad|\u2010$/gu : /\u00ad|\u2010$/g, '-')
+  const lines = asTheyStand(written)
   // Its marks are looked for as they stand in text that runs to the right.
   if (!items.some(item => 'dir' in item && item.dir === 'rtl')) markParagraphs(lines)
   const first = lines.findIndex(line => line.text.trim())
@@ -80,7 +90,7 @@ export async function loadPdfReader() {
 }
 
 /** A PDF's text, a blank line between most pages; the lines stay broken as they are set. */
-export async function readPdf(bytes: Uint8Array, { keepShort }: ImportOptions = {}) {
+export async function readPdf(bytes: Uint8Array) {
   const { getDocument } = await loadPdfReader()
   const task = getDocument({
     data: bytes,
@@ -100,7 +110,7 @@ export async function readPdf(bytes: Uint8Array, { keepShort }: ImportOptions = 
       set.push(linesOf(asRead((await page.getTextContent()).items)))
       page.cleanup()
     }
-    const story = withoutPageTops(keepShort ? withoutPageNumbers(set) : set)
+    const story = withoutPageTops(withoutPageNumbers(set))
     const pages = withHeadings(story, await outlineOf(pdf))
     if (!pages.some(Boolean)) throw new PersonError(NO_TEXT, { code: 'scanned' })
     const info = await pdf.getMetadata().then(
@@ -109,7 +119,10 @@ export async function readPdf(bytes: Uint8Array, { keepShort }: ImportOptions = 
     )
     const field = (name: string) => (typeof info[name] === 'string' ? info[name] : '')
     const heads = onlyInHeads(set, story)
-    return { text: joinedPages(pages), heads, title: realTitle(field('Title')), author: realAuthor(field('Author')) }
+    const text = joinedPages(pages)
+      .replace(/\u00ad\n\s*(?=\p{Ll})/gu, WITHIN_WORD)
+      .replaceAll(CUT, '-')
+    return { text: withWholeWords(text), heads, title: realTitle(field('Title')), author: realAuthor(field('Author')) }
   } catch (cause) {
     if (cause instanceof PersonError) throw cause
     if (cause instanceof Error && cause.name === 'PasswordException')

@@ -20,17 +20,26 @@ const LEAST_PAGES = 3
 /** Short pieces may be numbered page by page, so bare numbers count as page numbers only in a longer row. */
 const LEAST_NUMBERS = 10
 
-/** Behind a page's text may stand its head and its number. */
-const MOST_BEHIND = 2
+/** A page's head and its number may both be written before its text, or behind it. */
+const MOST_ASIDE = 2
 
-/** Lines with a running head first that stands over them, but was written behind them, as some programs do. */
-export function withHeadFirst<Line extends SetLine & { left: number; right: number }>(lines: readonly Line[]) {
+/** Lines with a running head first and a page's foot last, where they stand but some programs don't write them. */
+export function asTheyStand<Line extends SetLine & { left: number; right: number }>(lines: readonly Line[]) {
   const written = lines.filter(isWritten)
-  const top = written.slice(0, -MOST_BEHIND).reduce((most, { base = 0 }) => Math.max(most, base), 0)
   // A line that is as wide as it is high is a column of Japanese.
-  const isHead = ({ base = 0, height, left, right }: Line) => base > top + height && right - left > 2 * height
-  const heads = top ? written.slice(-MOST_BEHIND).filter(isHead) : []
-  return heads.length ? [...heads, ...lines.filter(line => !heads.includes(line))] : [...lines]
+  const isWide = ({ text, height, left, right }: Line) => !/\p{L}/u.test(text) || right - left > 2 * height
+  const isOver = ({ base = 0, height }: Line, others: readonly Line[]) =>
+    others.length > 0 && others.every(other => base > (other.base ?? 0) + height)
+  const isUnder = ({ base = 0, height }: Line, others: readonly Line[]) =>
+    others.length > 0 && others.every(other => base < (other.base ?? 0) - height)
+
+  const text = written.slice(0, -MOST_ASIDE)
+  const heads = written.slice(-MOST_ASIDE).filter(line => isWide(line) && isOver(line, text))
+  // Its head may stand before its foot.
+  const [first, ...others] = written
+  const [foot, ...rest] = first && isOver(first, others) ? others : written
+  const feet = foot && isWide(foot) && isUnder(foot, rest) ? [foot] : []
+  return [...heads, ...lines.filter(line => !heads.includes(line) && !feet.includes(line)), ...feet]
 }
 
 const HEADING_WORD = /^(?:chapter|chap\.?|book|part|volume|letter|act|canto)$/i
@@ -67,6 +76,9 @@ function isOfTheText([first, second]: readonly SetLine[], body: number, step: nu
   return first.height >= body * 0.95 && gap > 0 && gap <= step * 1.2
 }
 
+/** As a chapter's own heading is set. */
+const isLarge = (line: SetLine, body: number) => line.height > body * 1.1
+
 interface Top {
   name: string
   /** The page number less the page's place: the same all through a book. */
@@ -79,8 +91,7 @@ interface Top {
 }
 
 function topOf(lines: readonly SetLine[], page: number, body: number, step: number): Top | null {
-  // A chapter's own heading is set larger than the text.
-  const [first, second] = lines.slice(0, 2).map(line => (line.height > body * 1.1 ? '' : line.text.trim()))
+  const [first, second] = lines.slice(0, 2).map((line, n) => (n && isLarge(line, body) ? '' : line.text.trim()))
   if (!first || second === undefined) return null
   const { name, number } = parts(first)
   const hasText = (from: number) => lines.slice(from).some(line => parts(line.text.trim()).name)
@@ -108,6 +119,38 @@ function repeating(tops: readonly (Top | null)[]) {
   return new Set([...rows.values()].flat().flatMap(row => (row.length >= LEAST_PAGES ? row : [])))
 }
 
+/** A running title stands mostly over sentences that go on from the page before, a chapter's name hardly ever. */
+const LEAST_GOING_ON = 1 / 3
+
+/**
+ * The tops of pages without the names of chapters, which may come again as running titles do: those of narrators by turns.
+ * `pages` are without blank lines.
+ */
+function withoutNames(pages: readonly SetLine[][], tops: readonly (Top | null)[], body: number) {
+  const goesOn = pages.map((lines, page) => {
+    const top = tops[page]
+    const first = lines[top ? top.lines + (top.under ? 1 : 0) : 0]?.text ?? ''
+    return /^\s*\p{Ll}/u.test(first) || !endsSentence(pages[page - 1]?.at(-1)?.text ?? '.')
+  })
+  const named = tops.map(
+    (top, page) => (top?.name || top?.under || '') + (top && isLarge(pages[page][0], body) ? ' #' : ''),
+  )
+  const mostGoOn = (name: string) => {
+    const all = named.flatMap((other, page) => (other === name ? page : []))
+    return all.filter(page => goesOn[page]).length >= all.length * LEAST_GOING_ON
+  }
+  const goOn = new Map([...new Set(named)].map(name => [name, mostGoOn(name)]))
+  const numbered = new Set(named.filter((_, page) => tops[page]?.name && tops[page].shift !== null))
+  return tops.map((top, page) => {
+    const name = named[page]
+    if (!top || goOn.get(name)) return top
+    if (isLarge(pages[page][0], body)) return null
+    // Of poems and recipes each page begins anew.
+    if (!name || numbered.has(name) || !goOn.get('')) return top
+    return top.name ? null : { ...top, under: '' }
+  })
+}
+
 /**
  * Takes running heads and page numbers off the tops of pages, where each would pass for the heading of a chapter.
  * Whatever else repeats from page to page stays.
@@ -116,7 +159,8 @@ export function withoutPageTops(pages: readonly SetLine[][]) {
   const body = bodyHeight(pages.flat())
   const written = pages.map(lines => lines.filter(isWritten))
   const step = usualStep(written)
-  const tops = written.map((lines, page) => topOf(lines, page, body, step))
+  const found = written.map((lines, page) => topOf(lines, page, body, step))
+  const tops = withoutNames(written, found, body)
   const repeated = repeating(tops)
   const count = (fits: (top: Top) => boolean) => tops.filter(top => top && fits(top)).length
   const shifts = new Set(tops.flatMap(top => top?.shift ?? []))
@@ -142,19 +186,21 @@ export function withoutPageTops(pages: readonly SetLine[][]) {
   })
 }
 
-/** Takes the page numbers off the feet of pages. An audiobook's next step does so itself, and counts them. */
+/** Takes the page numbers off the feet of pages, with what stands beside them on each: "Page 3 of 90". */
 export function withoutPageNumbers(pages: readonly SetLine[][]) {
+  const last = pages.map(lines => lines.findLastIndex(isWritten))
+  /** A foot in the ways in which one of its numbers may count the pages. */
   const feet = pages.map((lines, page) => {
-    const last = lines.findLastIndex(isWritten)
-    const number = lines[last]?.text.trim() ?? ''
-    return /^\d{1,4}$/.test(number) ? { last, shift: Number(number) - page } : null
+    const text = lines[last[page]]?.text.trim() ?? ''
+    return [...text.matchAll(/(?<!\d)\d{1,4}(?!\d)/g)].map(
+      ({ 0: number, index }) => `${Number(number) - page} ${text.slice(0, index)}#${text.slice(index + number.length)}`,
+    )
   })
-  const shared = new Map<number, number>()
-  for (const { shift } of feet.flatMap(foot => foot ?? [])) shared.set(shift, (shared.get(shift) ?? 0) + 1)
-  return pages.map((lines, page) => {
-    const foot = feet[page]
-    return foot && shared.get(foot.shift)! >= LEAST_PAGES ? lines.slice(0, foot.last) : lines
-  })
+  const shared = new Map<string, number>()
+  for (const foot of feet.flat()) shared.set(foot, (shared.get(foot) ?? 0) + 1)
+  return pages.map((lines, page) =>
+    feet[page].some(foot => shared.get(foot)! >= LEAST_PAGES) ? lines.slice(0, last[page]) : lines,
+  )
 }
 
 const lettersOf = (line: string) => line.replace(/\P{L}+/gu, '')
