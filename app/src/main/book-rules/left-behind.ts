@@ -101,8 +101,9 @@ interface Left {
   mayGo: boolean
 }
 
-/** Nobody in a story speaks of it so. */
-const OF_ITS_TASK = /\b(?:chapter|scene|draft|rewrite|revis\w+|word count|language model|prompt|request)\b/i
+/** People offer to read another chapter, and reports sum up the scene: only its task is named in such words. */
+const OF_ITS_TASK =
+  /\bword count\b|^[[(]end of|\bend of (?:chapter|scene) \d|\b(?:chapter|scene) summary\b|\b(?:next|revised|rewritten|expanded|updated) (?:chapter|scene):$|\b(?:me to|I can(?:['’]t|not)?|shall I|any) (?:continue|write|rewrite|revise|expand|changes|edits)\b.*\b(?:chapter|scene|draft)\b/i
 
 /** What an AI says stands before its text or behind it. Between two lines of the story it may well be the story's own. */
 function atEitherEnd(lines: readonly Piece[], left: readonly Left[]) {

@@ -104,6 +104,7 @@ test.each([
   // Between two lines of the story it may be the story's own.
   ['It rained.\n\nWould you like me to continue?\n\nNobody spoke.', 'Would you like me to continue?', undefined],
   ['It rained.\n\nHere is the revised chapter:\n\nNobody spoke.', 'Here is the revised chapter:', true],
+  ['It rained.\n\nSummary: He left the scene.\n\nNobody spoke.', 'Summary: He left the scene.', undefined],
   // A sign, the head of a letter, and a first line that the chapter is named after.
   ['The sign said:\n\n**NO ENTRY**\n\nIt rained.', '**NO ENTRY**', undefined],
   ['# 14 June\n\nIt rained.', '# 14 June', undefined],

@@ -9,11 +9,12 @@ const SCRIPTS = ['Latin', 'Cyrillic', 'Greek', 'Arabic', 'Hebrew', 'Devanagari',
   name => new RegExp(`\\p{sc=${name}}`, 'u'),
 )
 
-/** Right only where the book's sentence has it too: a script, an aside, "brown → grey", "…", a word come apart, markup. */
+/** Right only where the book's sentence has it too: a script, an aside, "brown → grey", "…", a word come apart, markup, an odd *. */
 const ONLY_IF_THERE = [
   ...SCRIPTS,
   /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u,
-  ...[/[[(（［【]/, /[\p{Sm}/]/u, /\.\.\.|…/, /\p{L}(?: -|- )\p{L}/u, /[.!?।] [-–—]/, /[*_]|^#/],
+  ...[/[[(（［【]/, /[\p{Sm}/]/u, /\.\.\.|…/, /\p{L}(?: -|- )\p{L}/u, /[.!?।] [-–—]/, /[*_`•]|^#/],
+  /^(?:[^*]*\*[^*]*\*)*[^*]*\*[^*]*$/,
 ]
 
 /** A long word that the book doesn't know and that is nearly one of the sentence's own, but for its ending. */

@@ -33,15 +33,30 @@ const CUT = new RegExp(
 )
 const MOST_PIECES = 24
 
+/** Between two words, and no blank alone. */
+const MARK = /([\p{L}\p{N}]+)(\s*[^\p{L}\p{N}\s][^\p{L}\p{N}]*)(?=([\p{L}\p{N}]+))/gu
+
+/** "(Or: …)", without its beginning. */
+const CLOSES = /^[^([（［【]*[)\]）］】]/
+
 /** In marks of the AI's own, around what has marks or none. */
 const WRAPPED = /^["“„«»「](["“„«»「—–].*|[^"“”„«»「」]*)["”“»«」]$/u
+
+/** Where the book's sentence has the same mark beside the same word, the answer goes on too. */
+function piecesOf(answer: string, sentence: string) {
+  const inside = sentence.replace(/[^\p{L}\p{N}]+$/u, '')
+  const joined = answer.replace(MARK, (all, word, mark, next) => {
+    const isOwn = inside.includes(word + mark) || (!/[.!?。]/.test(mark) && inside.includes(mark + next))
+    return isOwn ? word + 'x'.repeat(mark.length) : all
+  })
+  return sentencesIn(joined.replace(CUT, mark => '\n'.repeat(mark.length))).slice(0, MOST_PIECES)
+}
 
 /** Of all runs of neighbouring sentences in an answer the one most like the book's; '' when none is like it. */
 export function partLike(sentence: string, answer: string, least: number) {
   const whole = answer.trim()
-  const pieces = sentencesIn(whole.replace(CUT, mark => '\n'.repeat(mark.length))).slice(0, MOST_PIECES)
-  const isOne = (text: string) => text === whole || !text.match(CUT)?.some(mark => !sentence.includes(mark))
   const old = flat(sentence).trim()
+  const pieces = piecesOf(flat(whole), old)
   // With its marks put right it is a new one; with more words around it the AI only repeats it.
   const isNew = (text: string) => text !== old && (!text.includes(old) || bare(text) === bare(old))
   let best = { text: '', score: 0 }
@@ -50,7 +65,7 @@ export function partLike(sentence: string, answer: string, least: number) {
       const text = whole.slice(at, end).trim()
       // A remark has a word or two of the sentence as well, but hardly side by side.
       const score = compared(sentence, text).like + compared(sentence, text, pairsOf).like
-      if (score > best.score && isOne(text) && isNew(flat(text))) best = { text, score }
+      if (score > best.score && CLOSES.test(text) === CLOSES.test(old) && isNew(flat(text))) best = { text, score }
     }
   // What is left out may tell what this doesn't.
   const tellsAll = () => sentencesIn(sentence).every(({ text }) => compared(text, best.text).kept >= 0.5)

@@ -16,6 +16,8 @@ test.each([
   ['He ran home; the rain came down.', 'He ran home. the rain came down.', 'He ran home. The rain came down.'],
   ['“It’s late,” said Nell.', `"it's late," said Ivo.`, '“It’s late,” said Ivo.'],
   ['“I know that,” he said.', '“Do I know that?” he said.', '“Do I know that?” he said.'],
+  ['— Я не знаю, — сказал он.', '— Не знаю, — сказал он.', '— Не знаю, — сказал он.'],
+  ['Sie wollte, dass er weiterlese.', 'Sie bat ihn weiterzulesen.', 'Sie bat ihn weiterzulesen.'],
   ['The lantern swung.', 'The lant lantern swung.', 'The lantern swung.'],
   ['She had had enough of him.', 'She had had enough of Ivo.', 'She had had enough of Ivo.'],
   ['He walked to the harbour wall.', 'He went walking, And stopped.', 'He went walking, and stopped.'],

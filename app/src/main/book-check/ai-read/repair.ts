@@ -7,16 +7,7 @@ import { clamp } from '../../../common/values.ts'
 import { lev } from '../../book-rules/lev.ts'
 import { flat, isUnspaced, toks, type Vocabulary } from './compare-words.ts'
 
-const TENSE = new Map([
-  ['was', 'is'],
-  ['were', 'are'],
-  ['had', 'has'],
-  ['did', 'does'],
-  ["wasn't", "isn't"],
-  ["weren't", "aren't"],
-  ["hadn't", "hasn't"],
-  ["didn't", "doesn't"],
-])
+const PRESENT: Record<string, string> = { was: 'is', were: 'are', had: 'has', did: 'does' }
 
 const LONGEST_BOOK_SENTENCE = 160
 const LONGEST_AI_SENTENCE = 200
@@ -27,35 +18,28 @@ const normal = (word: string) =>
     .replace(/[^\p{L}\p{M}\p{Nd}'-]/gu, '')
 
 const endsSentence = (word?: string) => /[.!?]["”’)]*$/.test(word ?? '')
-const beginsSmall = (text: string) => /^["'“‘(]*\p{Ll}/u.test(text)
-const beginsLarge = (text: string) => /^["'“‘(]*\p{Lu}/u.test(text)
-const withCapital = (text: string) =>
-  text.replace(/^(["'“‘(]*)(\p{Ll})/u, (_, marks: string, letter: string) => marks + letter.toUpperCase())
+const beginsSmall = (text: string) => /^[^\p{L}\p{N}]*\p{Ll}/u.test(text)
+const beginsLarge = (text: string) => /^[^\p{L}\p{N}]*\p{Lu}/u.test(text)
+const withCapital = (text: string) => text.replace(/^[^\p{L}\p{N}]*\p{Ll}/u, start => start.toUpperCase())
 
-const stemOf = (word: string) => word.replace(/(?:ing|ed|es|s)$/, '')
-
-/** A verb or noun with another ending: the sentence was rebuilt. */
-function isOtherForm(x: string, y: string) {
-  if (x.length < 4 || y.length < 4) return false
-  return stemOf(x) === y || stemOf(y) === x || (stemOf(x) === stemOf(y) && stemOf(x).length >= 4)
-}
+/** A verb or noun without it is no slip: the sentence was rebuilt. */
+const ENDING = /^(?:ing|ed|es|s)$/
 
 const lettersOf = (word: string) => toks(word).join('')
 
 /** Whether the AI's word is the book's word gone wrong, and no new one. */
 function isSlip(ours: string, theirs: string, vocabulary?: Vocabulary) {
-  const x = normal(ours)
-  const y = normal(theirs)
+  const [x, y] = [ours, theirs].map(normal)
   if (!x || !y || x === y) return false
-  if (TENSE.get(x) === y) return true
-  if (/\d/.test(x + y) || isOtherForm(x, y)) return false
-  if (vocabulary?.has(lettersOf(y)) && !/(?<!\p{L})(\p{L}+)-\1(?!\p{L})/u.test(y)) {
-    const lost = x.startsWith(y) ? x.length - y.length : 0
-    return lost === 1 || (lost === 2 && y.length >= 2 && !vocabulary.has(lettersOf(x)))
-  }
+  if (x.replace(/^(?:was|were|had|did)(?=n't$|$)/, past => PRESENT[past]) === y) return true
+  const lost = x.startsWith(y) ? x.slice(y.length) : ''
+  if (/\d/.test(x + y) || (y.length > 3 && ENDING.test(lost))) return false
+  if (vocabulary?.has(lettersOf(y)) && !/(?<!\p{L})(\p{L}+)-\1(?!\p{L})/u.test(y))
+    return lost.length === 1 || (lost.length === 2 && y.length >= 2 && !vocabulary.has(lettersOf(x)))
   if (/^\p{Lu}/u.test(ours) && /^\p{Lu}/u.test(theirs) && x.length >= 5 && y.startsWith(x.slice(0, 5))) return true
   const limit = clamp(Math.floor(Math.max(x.length, y.length) / 3), 2, 4)
-  return x.slice(0, 2) === y.slice(0, 2) && lev(x, y, limit) <= limit
+  // With another ending it is another form.
+  return (lost || x.at(-1) === y.at(-1)) && x.slice(0, 2) === y.slice(0, 2) && lev(x, y, limit) <= limit
 }
 
 /** How a word that both have is written. The two `before` are what stands before it: a word, or the dash of a speech. */

@@ -58,6 +58,7 @@ test.each([
     `Gladly! “${written}”`,
     `${written} So liest es sich flüssiger.`,
     `${written} (Без изменений по смыслу.)`,
+    `${written} (Statt: ${sentence})`,
     `はい。${written} これでいかがでしょうか？`,
     `${written} — Tighter now.`,
     `${sentence} → ${written}`,
@@ -70,6 +71,7 @@ test.each([
   ['It was twenty to nine when the last ferry left.', 'It was 8:40 when the last ferry left.'],
   ['“Where is the key?” he asked. “You had it last.”', '“Where is the lamp?” he asked. “You had it last.”'],
   ['The dog barked. The children ran back to the house.', 'The dog barked, and the children ran back to the house.'],
+  ['Ivo said: “I have lived here for a year.”', 'Nell said: “I have lived here for a year.”'],
   ['彼は二年前に小さな船を売った。', '彼は三年前に小さな船を売った。'],
   ['彼は港で温かい茶を飲んでいた。', '彼は港で温かいコーヒーを飲んでいた。'],
 ])('in %s the least change is taken to the letter, and gets a lost end mark back', (sentence, fix) => {
@@ -77,6 +79,13 @@ test.each([
   expect([fixFor(fix), fixFor(`Korrektur: ${fix} Das war der einzige Fehler.`)]).toEqual([fix, fix])
   expect(lineFor(sentence, fix.replace(/[.。]$/, ''))).toBe(fix)
 })
+
+test.each([
+  ['Dear Ivo: I shall come on Monday.', 'Dear Nell: I shall come on Monday.'],
+  ['Abends ging sie noch einmal allein zu Frl. Stein.', 'Abends ging sie noch einmal allein zu Frl. Berg.'],
+])('a mark inside the sentence itself parts no remark from it: %s', (sentence, fix) =>
+  expect(readContinuity(`QUOTE: ${sentence}\nFIX: ${fix}`, sentence)).toMatchObject([{ fix }]),
+)
 
 test('what the AI left unsaid of the book is not lost with its remarks', () => {
   const sentence = 'He ran home; the rain came down on the roofs of the town.'
@@ -160,5 +169,6 @@ test('a title is set as its language sets it', () => {
   expect(readTitle('Gardez le phare tel quel', 'Chapitre 1 : Départ', text)).toBe('')
   expect(readTitle('Название: Последний паром', 'Глава 1: Отъезд')).toBe('Глава 1: Последний паром')
   expect(readTitle('Ich schlage „Die letzte Fähre“ vor.', 'Kapitel 1: Abreise')).toBe('Kapitel 1: Die letzte Fähre')
+  expect(readTitle('„Abschied“', 'Kapitel 1: Abreise')).toBe('Kapitel 1: Abschied')
   expect(readTitle('The Last Ferry (it sums up the chapter)', 'Arrival')).toBe('The Last Ferry')
 })

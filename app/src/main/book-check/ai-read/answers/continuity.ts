@@ -56,7 +56,7 @@ export function readContinuity(answer: string, text: string, vocabulary?: Vocabu
   const changes: ContinuityChange[] = []
   if (/^\s*NONE\b/i.test(said)) return changes
   for (const mistake of mistakesIn(said)) {
-    const place = locate(text, mistake.quote) ?? locate(text, mistake.quote.replace(/^["“”]|["“”]$/g, ''))
+    const place = locate(text, mistake.quote)
     if (!place || !mistake.fix || changes.some(({ at }) => at === place.at)) continue
     const quote = text.slice(place.at, place.at + place.len)
     const fix = repair(quote, fitted(partLike(quote, mistake.fix, CORRECTED), quote), vocabulary)

@@ -18,7 +18,7 @@ export function readLines(answer: string, batch: readonly { quote: string }[]) {
   return lines
 }
 
-const unwrapped = (text: string) => text.replace(/^["'“‘”’*\s]+/, '').replace(/["'“‘”’*.。\s]+$/, '')
+const unwrapped = (text: string) => text.replace(/^["'“‘”’„«»「『*\s]+/, '').replace(/["'“‘”’«»」』*.。\s]+$/, '')
 
 /** "Keep the original title" has many small words, or some that the chapter hasn't. */
 const isSentence = (line: string, text: string) =>
