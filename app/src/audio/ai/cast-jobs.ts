@@ -1,4 +1,4 @@
-import { type ErrorFlags, messageOf } from '../../common/errors.ts'
+import { messageOf } from '../../common/errors.ts'
 import { keyOf } from '../book/cast/cast-names.ts'
 import { type Ask, type JobOptions, question } from './ask.ts'
 import { field, listIn, textIn } from './requests.ts'
@@ -19,8 +19,6 @@ export interface CastFix {
   attribution: Record<string, string>
   merge: { from: string; into: string }[]
   newCast: { key: string; name: string; gender: 'male' | 'female' | 'neutral' }[]
-  /** How many questions failed. */
-  failed?: number
   /** The quotes that nothing was answered about yet; a result without it is whole. */
   open?: string[]
   /** Why, when none was answered. */
@@ -117,17 +115,14 @@ export async function castCheck(
   /** The windows without an answer, those not asked about yet included. */
   const open = new Set(windows)
   const wordless = new Set<(typeof windows)[number]>()
-  let failed = 0
   let reason = ''
   function result(): CastFix {
     const left = [...open].filter(window => !(run.speaks && wordless.has(window)))
     const keys = left.flatMap(({ ask }) => ask.flatMap(para => quotes.get(para) ?? [])).filter(key => !said.has(key))
-    const count = failed + (run.speaks ? 0 : wordless.size)
     return {
       ...{ attribution: Object.fromEntries(said), merge, newCast },
-      ...(count && { failed: count }),
       ...(keys.length && { open: [...new Set(keys)] }),
-      ...(count === windows.length && reason && { reason }),
+      ...(left.length === windows.length && reason && { reason }),
     }
   }
 
@@ -154,9 +149,8 @@ export async function castCheck(
         { maxTokens: 1500, ...options },
       )
     } catch (error) {
-      const { code } = error as ErrorFlags & { code?: unknown }
+      const { code } = error as { code?: unknown }
       if (code === 'empty') wordless.add(window)
-      else failed++
       if (options.signal?.aborted) return result()
       reason = messageOf(error)
       ask.warn(`Cast check failed: ${reason}`)

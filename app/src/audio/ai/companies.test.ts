@@ -51,7 +51,7 @@ test('the cast check waits for a company that allows few questions at a time, an
   const paragraphs = Array.from({ length: 110 }, (_, n) => `“Day ${n},” she said.`)
   const ai = asking('openai', 'gpt-4o-mini', TEXT_KEY, few.fetch)
   const fix = await ai.castCheck(paragraphs, ['10:0', '100:0'], [], { onWait: why => waits.push(why) })
-  expect([fix.failed, few.bills.length, waits]).toEqual([undefined, 2, ['busy', undefined]])
+  expect([fix.open, few.bills.length, waits]).toEqual([undefined, 2, ['busy', undefined]])
 })
 
 test('a model that nobody knew to think gets room for it, from then on without a lost question', async () => {

@@ -77,17 +77,17 @@ describe('who speaks', () => {
     expect(merge).toEqual([{ from: 'mrs-abernethy', into: 'vane' }])
   })
 
-  test('a failed window is counted; a Stop ends the check with what there is', async () => {
+  test('what a failed window asked about stays open; a Stop ends the check with what there is', async () => {
     const { ai, log } = answering(new Error('busy'), { speakers: { 100: 'vane' } })
     expect(await ai.castCheck(paragraphs, ['10:0', '100:0'], [])).toMatchObject({
       attribution: { '100:0': 'vane' },
-      failed: 1,
+      open: ['10:0'],
     })
     expect(log).toHaveBeenCalledWith('warn', 'text-ai', 'Cast check failed: busy')
     const stopped = answering(new Error('Stopped.'), {})
     expect(
       await stopped.ai.castCheck(paragraphs, ['10:0', '100:0'], [], { signal: AbortSignal.abort() }),
-    ).toMatchObject({ failed: 1 })
+    ).toMatchObject({ open: ['10:0', '100:0'] })
     expect(stopped.complete).toHaveBeenCalledTimes(1)
   })
 

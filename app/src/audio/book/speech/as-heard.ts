@@ -2,8 +2,11 @@ const DOUBLE = '["“”„‟«»「」『』″]'
 /** After a digit it may be a measure: 6" is not 6'. */
 const QUOTE = new RegExp(String.raw`(?<!\d\s?)${DOUBLE}|['‘’‚‛‹›ʼ′]`, 'g')
 const AFTER_DIGIT = new RegExp(DOUBLE, 'g')
-/** A blank here parts a name for the voice: who has O'Dowd said as O' Dowd hears a difference. */
-const PARTED = /(?<=(?<!\p{L})\p{L}{1,2})['’ʼ]\s+(?=\p{L})/gu
+/**
+ * A blank here parts a name for the voice: who has O'Dowd said as O' Dowd hears a difference. The mark comes first, as every
+ * line of a book is compared, and looking back from each letter takes most of the time.
+ */
+const PARTED = /['’ʼ](?<=(?<!\p{L})\p{L}{1,2}.)\s+(?=\p{L})/gu
 
 /**
  * A text for comparing what is heard. Straight and curly quotation marks, an ellipsis and three full stops, a dash with

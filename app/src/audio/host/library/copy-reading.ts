@@ -69,7 +69,7 @@ async function unpacked(data: unknown): Promise<unknown> {
 }
 
 /** Of the states that led to the copy, its own last. */
-const lineIn = (copy: Record<string, unknown>) => {
+const statesOf = (copy: Record<string, unknown>) => {
   const own = Number(recordOf(copy.project).updated) || 0
   return [...listOf(copy.line).filter(state => typeof state === 'number' && state !== own), own] as number[]
 }
@@ -92,7 +92,7 @@ interface Aside {
 export async function copyAside({ data, key, others, line }: Aside) {
   const copy = recordOf(await unpacked(data).catch(() => null))
   if (!isRecord(copy.project)) return null
-  const states = [...line, ...lineIn(copy)]
+  const states = [...line, ...statesOf(copy)]
   const id = others.find(({ updated }) => states.includes(updated))?.pid ?? `${key}kept${states.at(-1)!.toString(36)}`
   const text = JSON.stringify({ ...copy, project: { ...copy.project, id } })
   return { pid: id, data: (await promisify(gzip)(text)).toString('base64') }
@@ -115,7 +115,7 @@ export async function readCopy(data: unknown, key: string) {
     cover: null,
     snapshots: [],
     chapters: chapters.map(({ id, title }) => ({ id, title, words: 0 })),
-    library: { pid: key, savedAt: Date.now(), savedUpdated: updated, line: lineIn(copy) },
+    library: { pid: key, savedAt: Date.now(), savedUpdated: updated, line: statesOf(copy) },
   })
   if (!record || new Set(chapters.map(({ id }) => id.toLowerCase())).size < chapters.length) throw unreadable()
   return { record, chapters }

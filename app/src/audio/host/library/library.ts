@@ -184,7 +184,7 @@ export class Library {
     const { savedUpdated = 0, line = [savedUpdated] } = recordOf(book.data.library) as LibraryMark
     await this.#keepOthers(book.id, line, signal)
     const { title, author, updated } = book.data
-    // First, as the site may have the copy though its answer never comes.
+    // Before it is sent: the site may have the copy though its answer never comes.
     this.#note(book, { line: [...line.filter(state => state !== updated), updated].slice(-MOST_STATES) })
     const data = await packBook(book)
     throwIfStopped(signal)

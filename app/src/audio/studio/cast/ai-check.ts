@@ -31,7 +31,7 @@ export interface Scanning {
   control: ScanControl
   found: Findings
   /** Settled once: another choice for the suite, or another person, doesn't reach a check that is under way. */
-  route?: string
+  route: string
   run: CastRun
   /** Chapters that have their answer. */
   checked: number
@@ -48,13 +48,12 @@ export const tellCast = (studio: StudioCore, text: string, more?: Omit<StudioNew
  * stopped.
  */
 async function whenFree<Answer>(scanning: Scanning, text: string, ask: (how: JobOptions) => Promise<Answer>) {
-  const { studio, book, control } = scanning
+  const { studio, book, control, route } = scanning
   const pid = book.id
   const onWait: JobOptions['onWait'] = (why, line) => {
     if (line) studio.logger.log('info', 'cast', line)
     tellCast(studio, why ? `${WAITING[why]}…` : text, { pid })
   }
-  const route = (scanning.route ??= studio.textAi.route())
   let toldOfRecording = false
   while (!control.stop) {
     control.abort = new AbortController()
@@ -123,7 +122,9 @@ async function answerFor(scanning: Scanning, chapter: ScannedChapter, fresh: boo
     function keep(more: CastFix) {
       fix = joined(before, more)
       if (!book.has(id) || (isWhole(known) && !isWhole(fix))) return
-      book.saveChapter(Object.assign(book.chapter(id), { castAi: { h, fix, by: scanning.route } }))
+      // Why there was no answer this time is no news of a later scan.
+      const { reason, ...answered } = fix
+      book.saveChapter(Object.assign(book.chapter(id), { castAi: { h, fix: answered, by: scanning.route } }))
     }
     const open = textsOf(before.open)
     keep(await studio.textAi.castCheck(paragraphs, open, found.cast, { ...how, run, onAnswer: keep }))
@@ -133,8 +134,7 @@ async function answerFor(scanning: Scanning, chapter: ScannedChapter, fresh: boo
 
 /** Once it is stopped, or the AI can't go on, the rest of the book has what was answered before. */
 export async function checkChapters(scanning: Scanning, fresh: boolean) {
-  const { studio, control, found, run } = scanning
-  scanning.route = studio.textAi.route()
+  const { control, found, run } = scanning
   run.speaks = hasSpoken(scanning)
   let failure: unknown
   for await (const chapter of inSlices(found.chapters)) {

@@ -131,6 +131,10 @@ describe('the scan', () => {
     expect(await studio.scanCast(pid)).toMatchObject({ aiUsed: false, unsure: 3 })
     expect(asked).toHaveLength(questions)
     expect(news.notice.at(-1)?.text).toMatch(/^Text AI couldn’t check the cast \(It fell over\.\)\./)
+    // Nor is that why a later one ended, which was stopped before its first question.
+    const stopped = studio.scanCast(pid)
+    studio.castStop(pid)
+    expect(await stopped).toMatchObject({ aiUsed: true, stopped: true })
     let turn = 0
     answerWith(question => (turn++ ? Promise.reject(new PersonError('It fell over.')) : standIn(question)))
     const summary = { data: { castCheck: { checked: 2, of: 4 } } }

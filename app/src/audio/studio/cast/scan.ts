@@ -131,6 +131,7 @@ async function scan(studio: StudioCore, book: Book, control: ScanControl, option
     book,
     control,
     found,
+    route: studio.textAi.route(),
     run: { speaks: false, failures: 0 },
     checked: 0,
     stopped: false,

@@ -16,13 +16,10 @@ import { inBook, summary } from './views.ts'
 
 /** A broken chapter is what going back is the way out of. */
 async function* readableChapters(book: Book) {
-  for await (const { id } of inSlices(book.data.chapters)) {
-    let chapter: Chapter | undefined
+  for await (const { id } of inSlices(book.data.chapters))
     try {
-      chapter = book.chapter(id)
+      yield book.chapter(id)
     } catch {}
-    if (chapter) yield chapter
-  }
 }
 
 /** A chapter at a time: a long recorded book written in one go holds every window for seconds. */

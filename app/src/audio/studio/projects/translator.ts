@@ -159,8 +159,7 @@ export class Translator {
   /** Asks again for what was refused, once each time that the person carries on. */
   async finish(tell: Tell) {
     while (this.refused.length) {
-      const count = this.refused.length
-      this.pause(refusedWords(this.refused), `${count} paragraph(s) without a translation`, tell)
+      this.pause(refusedWords(this.refused), `${this.refused.length} paragraph(s) without a translation`, tell)
       await this.whilePaused(tell)
       for (const one of [...this.refused])
         await this.orPause(tell, async () => {
@@ -269,7 +268,7 @@ export class Translator {
     if (studio.translating) studio.translating.paused = true
     this.problem = problem
     this.inARow = 0
-    tell({ paused: true, note: this.problem })
+    tell({ paused: true, note: problem })
   }
 
   private async whilePaused(tell: Tell) {

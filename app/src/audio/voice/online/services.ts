@@ -267,6 +267,7 @@ export class Services {
       try {
         return await work()
       } catch (error) {
+        // One that says when to ask again wants to be left alone for longer than this.
         if (!(error instanceof PersonError && error.retry) || error.againMs) throw error
         this.logger.log('info', 'voice', `${error.message} Next try in ${ms / 1000} s.`)
         await wait(ms)
