@@ -29,15 +29,16 @@ const WRITTEN: readonly (keyof BookRecord)[] = [
 const isSaid = (value: unknown): boolean =>
   typeof value === 'object' ? Object.values(value ?? {}).some(isSaid) : !!value
 
-/** Opening its page looks the manuscript through at once; only then comes a person's part, and the AI's. */
-const isWorkedOn = (check: unknown) => {
+/** Of what a title's check.json says, what somebody decided and what the AI has read. All else is found anew at each look. */
+export function workInCheck(check: unknown) {
   const { decided, proof, facts } = recordOf(check)
-  return [decided, proof, facts].some(each => Object.keys(recordOf(each)).length)
+  return { decided: recordOf(decided), read: [recordOf(proof), recordOf(facts)] }
 }
 
 /** `check` is what the title's check.json says. */
 export function isWrittenIn(title: unknown, check?: unknown) {
-  if (isWorkedOn(check)) return true
+  const { decided, read } = workInCheck(check)
+  if ([decided, ...read].some(each => Object.keys(each).length)) return true
   const record = recordOf(title)
   const { currency, ...prices } = recordOf(record.price)
   const { recto, curly, ...front } = recordOf(record.front)

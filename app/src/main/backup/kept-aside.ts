@@ -9,10 +9,14 @@ import { fromFile, fromText, sameAs, type Tree, tree } from './tree.ts'
 import type { Kind, Source } from './types.ts'
 import { lookAt, namesIn, walk } from './walk.ts'
 
-/** All second names of a thing begin alike. */
+/** All second names of a thing begin alike, with these 8 letters. */
 const family = (part: string) => part[0] + markOf(part).slice(0, 7)
 
-export const isSecondOf = (part: string, first: string) => part !== first && part.startsWith(family(first))
+/** Finds the one of these things that a second name was given for. Each is marked once: there may be many. */
+export function firstsAmong(names: readonly string[]) {
+  const firsts = new Map(names.map(name => [family(name), name]))
+  return (second: string) => firsts.get(second.slice(0, 8))
+}
 
 /** Always the same for the same state. */
 export const secondName = (part: string, state: string) => family(part) + markOf(state).slice(0, 7)

@@ -4,7 +4,7 @@
 
 import { createHash } from 'node:crypto'
 import { parseJson } from '../../common/files/json.ts'
-import { recordOf } from '../../common/values.ts'
+import { workInCheck } from '../../common/records/written-title.ts'
 import { isRecordFile, lineFile, readThing, type Thing, textIn } from './things.ts'
 import { fromText, type Tree } from './tree.ts'
 import { namesIn, walk } from './walk.ts'
@@ -29,13 +29,12 @@ function otherRecords({ files, path, text }: Thing) {
   return found.filter(other => other !== path).sort()
 }
 
-/** Of a title's check, what somebody decided and what the AI has read. All else is found anew at each look. */
+/** A look at a title's check is no change of it. */
 function workIn(files: Tree, path: string) {
   const text = textIn(files, path)
   if (!path.endsWith('/check.json')) return text
-  const { decided, proof, facts } = recordOf(parseJson(text))
-  const read = [proof, facts].map(chapters => Object.keys(recordOf(chapters)).sort())
-  return JSON.stringify([Object.entries(recordOf(decided)).sort(), ...read])
+  const { decided, read } = workInCheck(parseJson(text))
+  return JSON.stringify([Object.entries(decided).sort(), ...read.map(chapters => Object.keys(chapters).sort())])
 }
 
 /** Begins with the mark of the thing's own record. */

@@ -320,9 +320,9 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     await surface.caughtUp()
     return page.runScript(script)
   })
-  events.on('navigate', words.forget)
   events.on('navigate', () => {
     isLost = false
+    words.forget()
   })
 
   const talk = createTalk(desk, page)

@@ -12,7 +12,7 @@ const isVerse = (lines: readonly string[]) =>
   lines.slice(0, -1).some(line => line.length < SHORT) && lines.every(line => line.length <= LONGEST)
 
 /** The lines that the file makers join, paragraph by paragraph. */
-function joinedLines(text: string) {
+function linesByParagraph(text: string) {
   const typed = text.split('\n')
   const { areParagraphs, begin } = meantLines(typed)
   const joined: string[][] = [[]]
@@ -28,7 +28,7 @@ export function holdsVerse(chapters: readonly ChapterText[]) {
   const length = (lines: readonly string[]) => lines.reduce((sum, line) => sum + line.length, 0)
   let [verse, all] = [0, 0]
   for (const { text } of chapters)
-    for (const lines of joinedLines(text)) {
+    for (const lines of linesByParagraph(text)) {
       all += length(lines)
       if (lines.length > 1 && isVerse(lines)) verse += length(lines)
     }

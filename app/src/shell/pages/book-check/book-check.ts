@@ -137,9 +137,6 @@ QF.pages.bookcheck = {
     const screen = screenFor(visit)
     let quiet: ReturnType<typeof setTimeout> | undefined
 
-    const tellRead = (inPart?: true) =>
-      QF.toast(inPart ? NEW_LINES_DONE : wholeRead(visit.state?.counts, visit.state?.chapters), 7000)
-
     function hear(event: ReadEvent) {
       if (event.id !== visit.book.id) return
       clearTimeout(quiet)
@@ -153,7 +150,10 @@ QF.pages.bookcheck = {
         return
       }
       const fresh = refresh(visit)
-      if (event.state === 'done') fresh.then(() => tellRead(event.inPart))
+      if (event.state === 'done')
+        fresh.then(() =>
+          QF.toast(event.inPart ? NEW_LINES_DONE : wholeRead(visit.state?.counts, visit.state?.chapters), 7000),
+        )
       if (event.state === 'failed') QF.toast(event.error || 'The AI couldn’t go on.', 8000)
     }
 

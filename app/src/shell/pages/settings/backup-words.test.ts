@@ -54,10 +54,10 @@ test('the bar is never empty', () => {
 })
 
 test('a copy that holds only the words of books is not called empty', () =>
-  expect(lastWords({ last: 0, what: {}, inCopy: { at: 1, files: 0, bytes: 0 }, problem: '' })).toBe('Never'))
+  expect(lastWords({ last: 0, missed: 0, what: {}, inCopy: { at: 1, files: 0, bytes: 0 }, problem: '' })).toBe('Never'))
 
 test('a copy that is gone is not called backed up', () => {
-  const gone = { last: Date.now(), what: {}, inCopy: null }
+  const gone = { last: Date.now(), missed: 0, what: {}, inCopy: null }
   expect(lastWords({ ...gone, problem: '' })).toMatch(/^Today, .+ · the folder holds no copy now$/)
   expect(lastWords({ ...gone, problem: 'That folder can’t be reached.' })).not.toContain('no copy')
 })

@@ -50,9 +50,9 @@ export function whatIsHere({ what }: Pick<BackupState, 'what'>) {
   return `Your books and comics are kept in your account. Covers, the titles in Publish, audiobooks and your sales live only on this computer${listed}. A backup keeps a copy of them in a folder you choose, such as another drive.`
 }
 
-type LastRun = Pick<BackupState, 'last' | 'inCopy' | 'what' | 'problem'> & Partial<Pick<BackupState, 'missed'>>
+type LastRun = Pick<BackupState, 'last' | 'missed' | 'inCopy' | 'what' | 'problem'>
 
-export function lastWords({ last, missed = 0, inCopy, what, problem }: LastRun) {
+export function lastWords({ last, missed, inCopy, what, problem }: LastRun) {
   const here = Object.values(what).reduce((sum, { bytes }) => sum + bytes, 0)
   // The words of the books are not counted: a copy that holds only them is not empty.
   const copy = !!inCopy?.bytes && `${sizeWords(inCopy.bytes)} in the copy`

@@ -35,6 +35,8 @@ const READS = [
 ] as const satisfies readonly ({ what: ReadKind } & Record<string, string>)[]
 type Read = (typeof READS)[number]
 
+const isWhole = (state: CheckView, { covered }: Read) => state[covered] >= state.chapters.length
+
 async function aiRead({ desk }: Visit, read: Read, options?: ReadOptions) {
   if (!(await hasWriter())) return needWriter(desk)
   const answer = await changeState(desk, QF.call('pub.checkRead', desk.rec.id, read.what, options))
@@ -83,10 +85,9 @@ function underWay(visit: Visit, state: CheckView, running: Running, { title }: R
 }
 
 function starts(visit: Visit, state: CheckView, read: Read) {
-  const isWhole = ({ covered }: Read) => state[covered] >= state.chapters.length
-  const again = isWhole(read)
+  const again = isWhole(state, read)
   const label = again ? 'Read again' : state[read.covered] ? 'Read the rest' : read.first
-  const isNext = !state.running && read === READS.find(one => !isWhole(one))
+  const isNext = !state.running && read === READS.find(one => !isWhole(state, one))
   const held = state.running ? { disabled: true, title: 'The AI is busy with the other read' } : {}
   const start = () => aiRead(visit, read, again ? { again } : undefined)
   return h(
@@ -128,8 +129,8 @@ export async function hearRead(visit: Visit, message: PubEvent) {
   if (!(await askState(visit.desk)) || !visit.state || !visit.isShown()) return
   if (message.state === 'done') {
     const read = READS.find(({ what }) => what === message.what)!
-    const isWhole = visit.state[read.covered] >= visit.state.chapters.length
-    QF.toast(doneLine(message.what, message.found, message.unread, isWhole), message.unread.length ? 9000 : undefined)
+    const words = doneLine(message.what, message.found, message.unread, isWhole(visit.state, read))
+    QF.toast(words, message.unread.length ? 9000 : undefined)
   }
   if (message.state === 'failed') QF.toast(message.error || 'The AI couldn’t go on. What it had read is kept.')
 }

@@ -56,7 +56,7 @@ const placeOf = ({ set, knobs }: Op) => set?.group ?? knobs?.zone ?? knobs?.auth
  * Words that are sent to a place go all the way, however far from their old one a hand had dragged them; sideways only
  * where they `areCut` by the cover's edge.
  */
-export const undragged = (op: Op, comp: Composition, areCut = false): Op[] =>
+export const undragged = (op: Op, comp: Composition, areCut: boolean): Op[] =>
   targets(comp, placeOf(op) ? aboutOf(op) : '').flatMap(({ id, dx = 0, dy = 0 }) => {
     const back = { ...(dy && { dy: -dy }), ...(dx && areCut && { dx: -dx }) }
     return Object.keys(back).length ? [{ to: id, set: back, fmt: comp.fmt }] : []
