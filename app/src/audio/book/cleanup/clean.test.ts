@@ -64,6 +64,7 @@ const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ['urls', 'It ends. (www.salt.example) www.salt.example/x Yes.', 'It ends. Yes.', 2],
   ['emphasis', 'a _very_ (*old*) **bold** snake_case_name\n* * *', 'a very (old) bold snake_case_name\n* * *', 4],
   ['emphasis', 'S**t, **this** f**k. F***!', 'S**t, this f**k. F***!', 2],
+  ['emphasis', '**No,\nno** ___sea___ *s**t*', 'No,\nno sea s**t', 5],
   ['dashes', 'He was -- almost--there\n---\nA row ----', 'He was—almost—there\n---\nA row ----', 2],
   ['repeatTitle', '# Chapter 3\nThe Lamp\n\nIt was out.', 'It was out.', 1],
   // The number stands in the title alone.
@@ -121,7 +122,7 @@ test('without any rule only line ends and blank lines are put right', () => {
 test('a word that a line’s end cut keeps a hyphen that is its own', () => {
   const clean = (text: string) => cleanText(text, { only: ['hyphens'] }).text
   // Whether a text is full of cut words says which of the others are whole without it.
-  const told = 'A far-off light.\nAn old lighthouse.\n'
+  const told = 'a far-off light,\nan old lighthouse,\n'
   const cut = 'A far-\noff light-\nhouse stood in over-\ngrown grass.'
   expect(clean(told + cut)).toBe(`${told}A far-off\nlighthouse\nstood in overgrown\ngrass.`)
   const long = told.repeat(50)

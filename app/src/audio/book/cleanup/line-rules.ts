@@ -149,14 +149,14 @@ export interface BookWords {
   areCut: boolean
 }
 
-/** So many lines end in a word's own hyphen at most. */
+/** So many lines that go on in the next end in a word's own hyphen at most. */
 const MOST_HYPHENS = 1 / 25
 
 export function wordsOf(texts: readonly string[]): BookWords {
   const known = new Set<string>()
   let [parted, lines] = [0, 0]
   for (const text of texts) {
-    lines += text.match(/\S\n\s*\S/g)?.length ?? 0
+    lines += text.match(/\S\n\s*\p{Ll}/gu)?.length ?? 0
     const whole = text.toLowerCase().replace(SPLIT_WORD, () => {
       parted++
       return ' '

@@ -1,4 +1,4 @@
-import { hideLetters, isInWord } from '../../../common/language/hidden-letters.ts'
+import { hideLetters, isInWord, withHiding, withoutHiding } from '../../../common/language/hidden-letters.ts'
 import type { Cleaned } from './line-rules.ts'
 import { SCENE_RX } from './scenes.ts'
 import { withoutOpenedMarks, withoutStarredNotes } from './starred-notes.ts'
@@ -140,8 +140,11 @@ const byLine = (text: string, change: (line: string) => string) =>
 
 export function italicsMarks(text: string): Cleaned {
   let count = 0
-  const clean = byLine(text, written => {
+  /** Behind marks that close on a later line, or around others. */
+  let isOpen = false
+  const clean = byLine(withoutHiding(text), written => {
     let line = written
+    if (!line.trim()) isOpen = false
     for (const pair of PAIRS)
       line = line.replace(pair, (_, words: string) => {
         count++
@@ -157,14 +160,16 @@ export function italicsMarks(text: string): Cleaned {
       },
     )
     return line.replace(LEFT_OVER, (run, at: number, whole: string) => {
-      const before = whole[at - 1] ?? ''
+      const [before, after] = [whole[at - 1] ?? '', whole[at + run.length] ?? '']
       // "f**k", "f***"
-      if (isInWord(before) || !/\S/.test(before + (whole[at + run.length] ?? ''))) return run
+      const hides = isInWord(before) && (!isOpen || isInWord(after))
+      if (hides || !/\S/.test(before + after)) return run
+      isOpen = !isOpen
       count++
       return ''
     })
   })
-  return { text: clean, count }
+  return { text: withHiding(clean), count }
 }
 
 /** Hyphens typed for a dash; a line of only hyphens marks a scene and stays. */

@@ -39,7 +39,7 @@ export const LABELS = [
   // A "raw-boned" man is none.
   String.raw`^\s*[[(]?(?:${CREDITED}|translation|editing|raws?(?: provider)?(?!-\w)|cleaners?)\s*(?:[:：–—|-]|\bby\b)`,
   String.raw`^\s*(?:copyright|\(c\))${COPYRIGHT_LINE}`,
-  String.raw`^\W*(?:(?:my|our|the) )?${SUPPORT}(?: page|\.com.*)?\s*(?:[:：–—|-]|$)`,
+  String.raw`^\W*(?:(?:my|our|the) )?${SUPPORT}(?: page| link|\.com.*)?\s*(?:[:：–—|-]|$)`,
 ].map(phrase)
 
 /** A mark at the end, and two small words in a row or a speaker before it: a credit only names people. */
@@ -66,8 +66,16 @@ export const CLAIMS = [
   String.raw`\bearly chapters?~60~(?:support|available|tier|thanks|sponsor)\b`,
 ].map(phrase)
 
+/** How a site speaks of it: in a call, with an address, of what is offered to those who give. */
+const OFFER =
+  String.raw`!\W*$|\w\.(?:com|gg)\b|\b(?:(?:\d+|more|advanced?|early|bonus|extra) chapters?|chapters? (?:ahead|early|per)|` +
+  'read ahead|early access|(?:subscribe|sign up) to|become a (?:patron|member)|donat(?:e|ing) (?:on|via|to)|tips are welcome|' +
+  String.raw`thanks to (?:all|everyone|my|our)|is (?:here|below)|here(?:['’]s| is) (?:the|my|our)|link here)\b`
+
 /** What a site asks of its readers, and a story's people do: notes also where they open a sentence or `TO_READER` fits. */
 export const APPEALS = [
+  // A story may tell of it.
+  String.raw`^(?=.*${SUPPORT})(?!.*\b(?:he|she|his|her|they|was|were|had)\b).*(?:${OFFER})`,
   String.raw`\b(?:join|support(?:ing)?|follow|find|read|visit|see|check out)~40~${SUPPORT}|\bjoin the discord\b`,
   String.raw`\breport (?:the )?(?:violation|infringement|sightings|any instances|any sightings)\b`,
   String.raw`\b(?:read|find|get) (?:the )?(?:latest|newest|next|more|advanced?|early|new|full) ` +

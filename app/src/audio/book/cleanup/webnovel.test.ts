@@ -43,6 +43,7 @@ test.each([
   'Copyright law was his trade.',
   '“Join my Discord server,” Tim wrote.',
   'The Discord server went quiet at nine.',
+  'She put two more chapters on Patreon.',
   'Editor: Deadline is Friday.',
   'He had to give her the golden ticket.',
 ])('story stays: %s', text => expect(stripWebNovel(text)).toMatchObject({ text, removed: 0 }))
@@ -59,6 +60,8 @@ test.each([
   'Creation is hard, cheer me up!',
   'Buy me a coffee.',
   'Support me on Patreon',
+  'Patreon is 15 chapters ahead.',
+  'Soutenez-moi sur Patreon !',
   'Discord server: lin-moss',
 ])('a note goes: %s', text => expect(stripWebNovel(text).text).toBe(''))
 

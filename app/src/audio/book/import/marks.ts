@@ -1,6 +1,7 @@
 // An author's italics, bold, scene breaks and note numbers, in the signs that a manuscript's text holds and that the file
 // makers read: *words*, **words**, * * * and raised figures.
 
+import { hideLetters } from '../../../common/language/hidden-letters.ts'
 import { areVerses } from '../../../common/language/typed-lines.ts'
 import type { Part } from '../cleanup/index.ts'
 import { classesWhere } from './html/css-classes.ts'
@@ -103,7 +104,9 @@ export function withSigns(paragraph: string) {
     }
     const isBold = dress === BOLD
     const [before, words, after] = parted(text, isBold ? '' : out, isBold ? '' : (runs[n + 1]?.text ?? ''))
-    const canBe = words && !/[*_]/.test(words)
+    const isHidden =
+      isBold && hideLetters((out + before).slice(-1), words, (after + (runs[n + 1]?.text ?? '')).charAt(0))
+    const canBe = words && !/[*_]/.test(words) && !isHidden
     // Two signs that touch would be read as one.
     const sign = canBe ? ((before || out).endsWith('*') ? '_' : '*').repeat(isBold ? 2 : 1) : ''
     out += before + sign + words + sign + after

@@ -8,12 +8,16 @@ const AFTER_DIGIT = new RegExp(DOUBLE, 'g')
  */
 const PARTED = /['’ʼ](?<=(?<!\p{L})\p{L}{1,2}.)\s+(?=\p{L})/gu
 
+/** Stars that stand for letters, as in 18**: nobody says them. */
+export const HIDING_STARS = /(?<=[\p{L}\p{N}])\*{2,}/gu
+
 /**
  * A text for comparing what is heard. Straight and curly quotation marks, an ellipsis and three full stops, a dash with
  * blanks around it and one without sound alike, so each is written one way.
  */
 export const asHeard = (text: string) =>
   text
+    .replace(HIDING_STARS, '')
     .replace(PARTED, "'_")
     .replace(QUOTE, "'")
     .replace(AFTER_DIGIT, '"')

@@ -164,6 +164,8 @@ test('pronunciations: longest first, in any case, as typed; another language get
   ])
   expect(respell('duanmu and Duan, not Duane; A.I. or a.i.')).toBe('Dwahn-moo and Dwan, not Duane; $& eye or a.i.')
   expect(spoken('Duan: Chapter IV, 5 km', { respell, lang: 'fr' })).toBe('Dwan: Chapter IV, 5 km')
+  // Some voices would say each star.
+  expect(spoken('En 18**, Mme R***', { lang: 'fr' })).toBe('En 18, Mme R')
   expect(spoken(undefined, { respell, lang: 'en-GB' })).toBe('')
 })
 

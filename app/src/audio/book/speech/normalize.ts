@@ -1,3 +1,4 @@
+import { HIDING_STARS } from './as-heard.ts'
 import { isPronounAfterName, isPronounAfterPart } from './lone-i.ts'
 import { measures } from './measures.ts'
 import { cardinal, keepStop, numbers, ordinal } from './numbers.ts'
@@ -249,7 +250,7 @@ const asRead = (text: string) => (text.includes('《') ? text.replace(READING, '
  */
 export function spoken(text: string | null | undefined, { respell, lang }: { respell?: Replacer; lang?: string } = {}) {
   const written = asRead(text ?? '')
-  if (lang && !/^en/i.test(lang)) return respell ? respell(written) : written
+  if (lang && !/^en/i.test(lang)) return (respell ? respell(written) : written).replace(HIDING_STARS, '')
   return PASSES.reduce((said, pass) => pass(said), respell ? respelledNames(written, respell) : written)
 }
 

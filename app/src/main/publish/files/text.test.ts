@@ -14,6 +14,7 @@ test.each([
   ['“*Really*?”', ['“', 'i:Really', '?”']],
   ['* not this * nor ** this **', ['* not this * nor ** this **']],
   ['What the f**k? F*** off, you f***ing a**!', ['What the f**k? F*** off, you f***ing a**!']],
+  ['*What the f**k?* **No s**t, f**k!**', ['i:What the f**k?', ' ', 'b:No s**t, f**k!']],
   ['T**he ferry** and un**believ**able', ['T', 'b:he ferry', ' and un', 'b:believ', 'able']],
   ['open **bold and *italic*', ['open **bold and ', 'i:italic']],
 ])('%s', (text, expected) => expect(short(runs(text))).toEqual(expected))
@@ -99,8 +100,8 @@ describe('lines as they were meant', () => {
     ['the same with a long line', apart(wrapped(LONG), LONG.replace(' ', '\n')), apart(LONG, LONG)],
     [
       'broken behind a word’s own hyphen',
-      'Die Nord-\nOstsee-Fähre, Haus-\nund Hoftür',
-      'Die Nord-Ostsee-Fähre, Haus- und Hoftür',
+      'Die Nord-\nOstsee-Fähre, Haus-\nund Hoftür, nie gesagt-\nNein',
+      'Die Nord-Ostsee-Fähre, Haus- und Hoftür, nie gesagt- Nein',
     ],
     ['a sentence a line', apart(...Array(4).fill(LONG.replaceAll('. ', '.\n'))), apart(...Array(4).fill(LONG))],
   ])('%s', (_, typed, meant) => expect(plain(typed)).toBe(meant))

@@ -1,6 +1,6 @@
 import { filled, phrasesIn } from '../../../common/language/book-phrases.ts'
 import { countWords as wordsIn } from '../../../common/language/every-script.ts'
-import { hideLetters, isInWord } from '../../../common/language/hidden-letters.ts'
+import { hideLetters, isInWord, withHiding, withoutHiding } from '../../../common/language/hidden-letters.ts'
 import { areVerses, joinedLines, meantLines } from '../../../common/language/typed-lines.ts'
 import type { BookChapter, BookObject } from '../../../common/records/book-object.ts'
 import { fitForXml } from '../../../common/text.ts'
@@ -68,10 +68,11 @@ function italicAt(text: string, at: number) {
 }
 
 /** One paragraph's text read into runs: two marks around bold, one around italics; a mark inside a word is no mark. */
-export function runs(text: string): Run[] {
+export function runs(given: string): Run[] {
+  const text = withoutHiding(given)
   const out: Run[] = []
   const add = (t: string, i: boolean, b: boolean) => {
-    if (t) out.push({ t, i, b })
+    if (t) out.push({ t: withHiding(t), i, b })
   }
   const unclosed = new Set<string>()
   let plainFrom = 0

@@ -110,7 +110,9 @@ export async function readPdf(bytes: Uint8Array) {
       set.push(linesOf(asRead((await page.getTextContent()).items)))
       page.cleanup()
     }
-    const story = withoutPageTops(withoutPageNumbers(set))
+    const unnumbered = withoutPageNumbers(set)
+    const counted = unnumbered.filter((lines, page) => lines !== set[page]).length
+    const story = withoutPageTops(unnumbered, counted > set.length / 2)
     const pages = withHeadings(story, await outlineOf(pdf))
     if (!pages.some(Boolean)) throw new PersonError(NO_TEXT, { code: 'scanned' })
     const info = await pdf.getMetadata().then(

@@ -95,9 +95,19 @@ test('a running head that was written behind the text stands first', () => {
   expect(asTheyStand([...page, line('Nobody waved.', 604)])).toEqual([...page, line('Nobody waved.', 604)])
 })
 
-test('a page’s number goes with the words beside it', () => {
-  const pages = [3, 4, 5].map(page => set(['It rained.', 0], [`Page ${page} of 90`, 400]))
-  expect(words(withoutPageNumbers(pages))).toEqual(Array(3).fill(['It rained.']))
+test('a page’s number goes with the words beside it, but not the last line of its text', () => {
+  const pages = (foot: (page: number) => string, under: number) =>
+    [3, 4, 5].map(page => set(['It rained', 0], ['all that', 14], ['day.', 14], [foot(page), under]))
+  const text = ['It rained', 'all that', 'day.']
+  expect(words(withoutPageNumbers(pages(page => `Page ${page} of 90`, 400)))).toEqual(Array(3).fill(text))
+  const letters = pages(page => `Vienna, 191${page}`, 14)
+  expect(withoutPageNumbers(letters)).toEqual(letters)
+})
+
+test('where pages are numbered at their feet, numbers at their tops count something else', () => {
+  const days = [1, 2, 3].map(day => page(`Day ${day}`))
+  expect(withoutPageTops(days, true)).toEqual(days)
+  expect(withoutPageTops(days)).not.toEqual(days)
 })
 
 test('only numbers that count the pages are taken from their feet', () => {

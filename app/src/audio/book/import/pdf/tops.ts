@@ -69,11 +69,16 @@ function usualStep(pages: readonly SetLine[][]) {
   return steps.filter(step => step > 0).toSorted((a, b) => a - b)[Math.floor(steps.length / 2)] ?? 0
 }
 
+/** Whether two lines stand as close as those of the text do. */
+function areClose(line: SetLine, next: SetLine, step: number) {
+  const gap = (line.base ?? Infinity) - (next.base ?? 0)
+  return gap > 0 && gap <= step * 1.2
+}
+
 /** Whether a page's first line ends a sentence or stands among the others as one of them: heads are set apart, or smaller. */
 function isOfTheText([first, second]: readonly SetLine[], body: number, step: number) {
   if (/^\s*\p{Ll}/u.test(first.text) && endsSentence(first.text)) return true
-  const gap = (first.base ?? Infinity) - (second.base ?? 0)
-  return first.height >= body * 0.95 && gap > 0 && gap <= step * 1.2
+  return first.height >= body * 0.95 && areClose(first, second, step)
 }
 
 /** As a chapter's own heading is set. */
@@ -153,9 +158,9 @@ function withoutNames(pages: readonly SetLine[][], tops: readonly (Top | null)[]
 
 /**
  * Takes running heads and page numbers off the tops of pages, where each would pass for the heading of a chapter.
- * Whatever else repeats from page to page stays.
+ * Whatever else repeats from page to page stays. Where the pages are `numbered` below, "Day 3" counts something else.
  */
-export function withoutPageTops(pages: readonly SetLine[][]) {
+export function withoutPageTops(pages: readonly SetLine[][], numbered = false) {
   const body = bodyHeight(pages.flat())
   const written = pages.map(lines => lines.filter(isWritten))
   const step = usualStep(written)
@@ -167,8 +172,9 @@ export function withoutPageTops(pages: readonly SetLine[][]) {
   const numbering = new Set(
     [...shifts].filter(
       shift =>
-        count(top => top.shift === shift && top.name !== '') >= LEAST_PAGES ||
-        count(top => top.shift === shift) >= LEAST_NUMBERS,
+        !numbered &&
+        (count(top => top.shift === shift && top.name !== '') >= LEAST_PAGES ||
+          count(top => top.shift === shift) >= LEAST_NUMBERS),
     ),
   )
   const names = new Map<string, number>()
@@ -188,18 +194,29 @@ export function withoutPageTops(pages: readonly SetLine[][]) {
 
 /** Takes the page numbers off the feet of pages, with what stands beside them on each: "Page 3 of 90". */
 export function withoutPageNumbers(pages: readonly SetLine[][]) {
-  const last = pages.map(lines => lines.findLastIndex(isWritten))
+  const body = bodyHeight(pages.flat())
+  const written = pages.map(lines => lines.filter(isWritten))
+  const step = usualStep(written)
   /** A foot in the ways in which one of its numbers may count the pages. */
-  const feet = pages.map((lines, page) => {
-    const text = lines[last[page]]?.text.trim() ?? ''
-    return [...text.matchAll(/(?<!\d)\d{1,4}(?!\d)/g)].map(
-      ({ 0: number, index }) => `${Number(number) - page} ${text.slice(0, index)}#${text.slice(index + number.length)}`,
+  const feet = written.map((lines, page) => {
+    const [above, foot] = [lines.at(-2), lines.at(-1)]
+    const text = foot?.text.trim() ?? ''
+    // Each page of a picture book may end in "3 ducks", and each letter in "Vienna, 1914".
+    const isApart = foot && above && (foot.height < body * 0.95 || !areClose(above, foot, step))
+    if (!isApart && !/^\d+$/.test(text)) return []
+    return [...text.matchAll(/(?<!\d)\d{1,4}(?!\d)/g)].map(({ 0: number, index }) =>
+      [
+        Number(number) - page,
+        text.slice(0, index),
+        text.slice(index + number.length),
+        text === number || foot?.base,
+      ].join('\n'),
     )
   })
   const shared = new Map<string, number>()
   for (const foot of feet.flat()) shared.set(foot, (shared.get(foot) ?? 0) + 1)
   return pages.map((lines, page) =>
-    feet[page].some(foot => shared.get(foot)! >= LEAST_PAGES) ? lines.slice(0, last[page]) : lines,
+    feet[page].some(foot => shared.get(foot)! >= LEAST_PAGES) ? lines.slice(0, lines.findLastIndex(isWritten)) : lines,
   )
 }
 
