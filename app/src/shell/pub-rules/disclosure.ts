@@ -190,7 +190,7 @@ const FACTUAL = new Set(SUBJECTS.map(kindOf).filter(kind => !/FICTION|COMICS/.te
 const isFactual = (category: string) => FACTUAL.has(kindOf(category)) || kindOf(category).endsWith('NONFICTION')
 
 /** Nouns alone: "biographical" is said of novels. */
-const TRUE_STORY = /m[ée]moir|biogra(?:phy|phies?|f[ií]as?|fie?)\b|\bnon-?\s?fiction/i
+const TRUE_STORY = /m[ée]m(?:oir|[oó]ri(?:as|e)\b)|biogra(?:phy|phies?|f[ií]as?|fie?)\b|\bnon-?\s?fiction/i
 /** "Ottoman history", "A history of tar"; an alternate or a secret one is made up. */
 const HISTORY =
   /^(?!.*\b(?:alt|alternat(?:e|ive)|counterfactual|secret|future|fantasy)\b)(?:[\p{L}-]+ ){0,2}history(?: of .+)?$/iu

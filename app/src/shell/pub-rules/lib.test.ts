@@ -259,6 +259,7 @@ describe('what is said about AI', () => {
     ['Biographical fiction', [], true],
     ['Biografischer Roman', [], true],
     ['Biografía', [], false],
+    ['Memorias, humor', [], false],
     ['Creative non-fiction', [], false],
     ['History', [], false],
     ['Ottoman history', [], false],

@@ -165,7 +165,7 @@ export function appRequests(host: Host, { activity }: Booted) {
       throw new PersonError(
         roots.some(root => liesIn(path, root))
           ? `This isn’t there any more. It was moved, renamed or deleted: ${path}`
-          : `The app opens only its own folders. You find this in your file manager: ${path}`,
+          : `The app opens only its own folders. Look for this in your file manager: ${path}`,
       )
     await work(path)
     return true as const

@@ -140,5 +140,7 @@ test('the spine carries the whole title in the cover’s own letters', () => {
   expect(author).toMatchObject({ role: 'author', big: true, x: 0.95 })
   const plain = spineComp(withOps(newDesign({ titleFont: 'Rye' }), hide), book).items[0]
   expect(plain).toMatchObject({ font: 'Rye', weight: 700 })
+  const flowing = spineComp(newDesign({ look: 'script' }), { ...book, title: 'THE SALT BETWEEN US' })
+  expect(flowing.items[0]?.text).toBe('The Salt Between Us')
   expect(ids(made({ look: 'clean' }, { title: 'A', author: 'B' }))).toBe('title-0 author')
 })

@@ -26,7 +26,7 @@ import { paletteOf } from './drawing/palette.ts'
 import { setWhole } from './faces.ts'
 import { fillKnobs } from './knobs.ts'
 import { finish } from './layout/finish.ts'
-import { textOf } from './layout/title-words.ts'
+import { inSmallLetters, textOf } from './layout/title-words.ts'
 import { LOOKS } from './looks/index.ts'
 import { contrast } from './numbers.ts'
 import type { Composition, Design, Format, Palette, Part, Reading, Style, Words } from './record.ts'
@@ -111,6 +111,8 @@ export function spineComp(design: Design, words: Words, reading?: Reading | null
   // Ink that was chosen for a plate gets lost without one.
   const offPlate = author.plate ? { fill: solid(light), strokes: [{ color: dark, w: 0.05 }] } : {}
   const { font, weight, italic, upper, tracking, lang } = title
+  const whole = { t: String(words.title || 'Untitled'), small: false }
+  const [{ t: text } = whole] = front.look === 'script' ? inSmallLetters([whole], languageOf(words)) : [whole]
   return {
     ...front,
     groups: {},
@@ -119,7 +121,7 @@ export function spineComp(design: Design, words: Words, reading?: Reading | null
         'spine-title',
         'title',
         {
-          text: String(words.title || 'Untitled'),
+          text,
           ...{ font, weight, italic, upper, lang },
           tracking: Math.min(0.12, tracking),
           ...{ size: 0.08, maxW: 0.66, x: 0.05, y: 0.5, align: 'left', free: true, spine: true },

@@ -63,10 +63,11 @@ export function savedToast(answer: Saved | null | undefined, what = 'Saved', mor
     ? `. It goes without what stands before your manuscript’s first chapter (“${cutText(unsaid, SHOWN)}${unsaid.length > SHOWN ? '…' : ''}”): look under “Dedication” in Cover & files`
     : ''
   const spine = pagesBefore ? `. ${otherSpine(pages, pagesBefore)}` : ''
-  QF.toast(`${what}: ${name}${more}${spine}${lost}${blank}${pictures}${cover}${front}${lines}${missing}`, {
+  const said = `${more}${spine}${lost}${blank}${pictures}${cover}${front}${lines}`
+  QF.toast(`${what}: ${name}${said}${said && gone.length ? '.' : ''}${missing}`, {
     action: 'Show in folder',
     onAction: () => QF.call('pub.reveal', path).catch(() => {}),
-    ms: more || spine || missing || lost || blank || pictures || cover || front || lines ? 12_000 : undefined,
+    ms: said || missing ? 12_000 : undefined,
   })
 }
 
