@@ -228,6 +228,9 @@ describe('a rule run', () => {
     expect(ofKind(await ok('bookcheck.run', id), 'continuity')).toMatchObject([{ chapter: 2 }])
     book.chapters[1].content = `They sailed.\n\n${book.chapters[1].content}`
     expect(written(await ok('bookcheck.run', id)).toSorted()).toEqual(written(before).toSorted())
+    book.chapters[2].content = book.chapters[2].content.replace('Mr. Gray', 'Mr. Grey')
+    const ahead = ofKind(await ok('bookcheck.run', id), 'brief').map(({ ctx }) => ctx?.hit)
+    expect(ahead).toEqual(ofKind(before, 'brief').map(({ ctx }) => ctx?.hit.replace('Gray', 'Grey')))
     book.chapters[1].content = book.chapters[1].content.replace('Nell’s eyes were brown, and', 'In the fog')
     expect(ofKind(await ok('bookcheck.run', id), 'continuity')).toEqual([])
   })

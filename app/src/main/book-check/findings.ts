@@ -37,6 +37,9 @@ export const LINE_TRIES = 2
 
 export const adds = (finding: BookFinding) => ADDS.includes(finding.kind)
 
+/** The person's version of new paragraphs may have reworded the one before them too. */
+export const replacesParagraph = (finding: BookFinding) => adds(finding) && !finding.fix.startsWith(finding.quote)
+
 export const hasChange = (finding: BookFinding) => !!(finding.fix || finding.cut)
 
 /** Its change is the AI's, and so is looked at again at each run. Titles and the person's words never are. */

@@ -2,12 +2,9 @@
 
 import { putIn } from '../book-rules/apply.ts'
 import { stretches } from '../book-rules/stretches.ts'
-import { lineEnd } from '../book-rules/text.ts'
-import { adds } from './findings.ts'
+import { adds, replacesParagraph } from './findings.ts'
+import { opensOnce, paragraphNow } from './moved-findings.ts'
 import type { BookFinding } from './types.ts'
-
-/** The person's version of new paragraphs may have reworded the one before them too. */
-const replacesParagraph = (finding: BookFinding) => adds(finding) && !finding.fix.startsWith(finding.quote)
 
 /**
  * Of changes to the same words only one can go in: a reworded paragraph first, then what continuity asks, then what is
@@ -31,13 +28,11 @@ function withoutOverlaps(changes: readonly BookFinding[]) {
 
 /** Nothing when the paragraph that they follow can't be told any more. */
 function withParagraphs(text: string, finding: BookFinding) {
+  const now = paragraphNow(text, finding)
+  if (!now) return
+  if (replacesParagraph(finding)) return text.slice(0, now.at) + finding.fix + text.slice(now.end)
   const added = finding.fix.slice(finding.quote.length)
-  const opening = finding.quote.slice(0, 60)
-  const at = text.indexOf(opening)
-  if (at < 0 || text.includes(opening, at + 1)) return
-  const end = lineEnd(text, at)
-  if (replacesParagraph(finding)) return text.slice(0, at) + finding.fix + text.slice(end)
-  return text.startsWith(added, end) ? text : text.slice(0, end) + added + text.slice(end)
+  return text.startsWith(added, now.end) ? text : text.slice(0, now.end) + added + text.slice(now.end)
 }
 
 /** `done` are the ids of exactly those changes that the new text holds. Titles are not for here. */
@@ -47,7 +42,8 @@ export function layChanges(text: string, changes: readonly BookFinding[]) {
     withoutOverlaps(changes).map(change => ({ ...change, chapter: 0 })),
   )
   const laid = { text: worded.chapters[0].text, done: worded.done.map(({ id }) => id) }
-  for (const finding of changes.filter(adds)) {
+  // Their paragraph is known before the changes above reword how it opens.
+  for (const finding of changes.filter(change => adds(change) && opensOnce(text, change))) {
     const longer = withParagraphs(laid.text, finding)
     if (longer === undefined) continue
     laid.text = longer

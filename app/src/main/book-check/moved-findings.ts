@@ -4,8 +4,9 @@
 import { type KnownChapter, placesNow } from '../../common/records/same-chapters.ts'
 import { type ChapterNow, findingsNow } from '../../common/records/same-findings.ts'
 import { hashText } from '../book-rules/ids.ts'
-import { around, lineEnd } from '../book-rules/text.ts'
-import { adds } from './findings.ts'
+import { around, lineEnd, lineStart } from '../book-rules/text.ts'
+import { clip } from './ai-read/compare-words.ts'
+import { adds, replacesParagraph } from './findings.ts'
 import type { BookFinding, Check, WriteChapter } from './types.ts'
 
 type Known = KnownChapter & Pick<WriteChapter, 'id'>
@@ -26,14 +27,38 @@ export function chaptersNow(was: readonly Known[], now: readonly Known[]) {
   return places
 }
 
-/** New paragraphs follow theirs as long as it opens as it did; its words may have been touched up since. */
-function afterParagraph(finding: BookFinding, text: string) {
+/** Where words stand that a text has only once, else -1. */
+function onlyPlace(text: string, words: string) {
+  const at = text.indexOf(words)
+  return text.includes(words, at + 1) ? -1 : at
+}
+
+export const opensOnce = (text: string, { quote }: BookFinding) => onlyPlace(text, quote.slice(0, 60)) >= 0
+
+/** New paragraphs follow theirs as long as it opens as it did, or still ends so: its words may have been touched up since. */
+export function paragraphNow(text: string, finding: BookFinding) {
   const opening = finding.quote.slice(0, 60)
-  const at = text.indexOf(opening)
-  if (at < 0 || text.includes(opening, at + 1)) return
-  const quote = text.slice(at, lineEnd(text, at))
-  const added = finding.fix.startsWith(finding.quote) ? finding.fix.slice(finding.quote.length) : undefined
-  return { at, quote, fix: added === undefined ? finding.fix : quote + added }
+  if (text.includes(opening)) {
+    const at = onlyPlace(text, opening)
+    return at < 0 ? undefined : { at, end: lineEnd(text, at) }
+  }
+  // In its place it would undo what was touched up.
+  if (replacesParagraph(finding)) return
+  const ending = finding.quote.slice(-60)
+  const last = onlyPlace(text, ending)
+  const end = last + ending.length
+  return last < 0 || end !== lineEnd(text, last) ? undefined : { at: lineStart(text, last), end }
+}
+
+/** What is shown ahead of new paragraphs. */
+export const paragraphAhead = (quote: string) => ({ before: '', hit: clip(quote, 220), after: '' })
+
+function afterParagraph(finding: BookFinding, text: string) {
+  const now = paragraphNow(text, finding)
+  if (!now) return
+  const quote = text.slice(now.at, now.end)
+  const fix = replacesParagraph(finding) ? finding.fix : quote + finding.fix.slice(finding.quote.length)
+  return { at: now.at, quote, fix, ctx: paragraphAhead(quote) }
 }
 
 /**

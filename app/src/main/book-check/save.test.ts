@@ -295,6 +295,7 @@ describe('changes laid on a chapter', () => {
       /grey and wet/,
     ],
     [TEXT, [grow, change('end', 'tell', 'Nobody spoke.', 'Ivo sang.')], ['end', 'grow'], /Ivo sang\.\n\nNew\.$/],
+    [TEXT, [grow, change('boat', 'continuity', 'The boat', 'The ferry')], ['boat', 'grow'], /The ferry .+\n\nNew\.$/],
     [TEXT.replace('The boat', 'A boat'), [grow], [], /spoke\.$/],
     [`${TEXT}\n\n${PARAGRAPH}`, [grow], [], /spoke\.$/],
     [`${TEXT}\n\nNew.`, [grow], ['grow'], /spoke\.\n\nNew\.$/],

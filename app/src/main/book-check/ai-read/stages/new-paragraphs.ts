@@ -1,8 +1,8 @@
 // What the stages that add to a chapter share.
 
+import { paragraphAhead } from '../../moved-findings.ts'
 import type { BookFinding } from '../../types.ts'
 import { type Growth, readGrow } from '../answers/paragraphs.ts'
-import { clip } from '../compare-words.ts'
 import { askedInParts } from '../in-parts.ts'
 import type { Question } from '../questions.ts'
 import type { Read, ReadChapter } from '../read.ts'
@@ -40,7 +40,7 @@ export function offerParagraphs(
   grown: Growth,
   names: Pick<BookFinding, 'id' | 'kind' | 'group' | 'why' | 'beat'>,
 ) {
-  const ctx = { before: '', hit: clip(grown.quote, 220), after: '' }
+  const ctx = paragraphAhead(grown.quote)
   return read.keep(chapter, (check, place) => {
     // New paragraphs in a place where the last ones were turned down are a new offer.
     check.findings = check.findings.filter(({ id }) => id !== names.id)
