@@ -133,6 +133,14 @@ test.each<[string, (string | number)[], string[]]>([
     ['Part One: The River. Salt', 'The Ferry', 'Part Two: The Sea. Rain', 'Home'],
   ],
   [
+    'mottos under its parts',
+    [
+      ...['Book One', 'The River', 'Water forgets nothing.', 'Chapter 1', 6000, 'Chapter 2', 6000],
+      ...['Book Two', 'The Sea', 'Salt keeps what it takes.', 'Chapter 3', 6000],
+    ],
+    ['Book One: The River. Chapter 1', 'Chapter 2', 'Book Two: The Sea. Chapter 3'],
+  ],
+  [
     'two stories in parts',
     ['THE RED DOOR', 'I', 6000, 'II', 6000, 'THE OLD HAT', 'I', 6000, 'II', 6000],
     ['The Red Door, Part I', 'The Red Door, Part II', 'The Old Hat, Part I', 'The Old Hat, Part II'],

@@ -34,7 +34,7 @@ const SIGNS = {
   'in words': NUMBER,
   named: NUMBER,
   capitals: { weight: 0.45, even: 0.8, text: 60 },
-  /** Only those that come again and again, or the others. */
+  /** Only those that come again and again. */
   'some capitals': { weight: 0.4, even: 0.8, text: 60 },
   /** "4 Salt" */
   unmarked: { ...NUMBER, weight: 0.4 },
@@ -70,22 +70,16 @@ const LEAST_INSIDE = 1 / 4
 const MOST_MISSED = 2
 
 /**
- * For each head, whether it stands in the middle of a sentence; null where these are too few for lines of the pages.
- * `story` is the book's first sentence.
+ * The lines of page numbers, which stand in the middle of sentences and go on all through the book. `story` is its first
+ * sentence.
  */
-function insideSentences(lines: readonly string[], heads: readonly Head[], story: number) {
+function pagesAmong(lines: readonly string[], heads: readonly Head[], story: number) {
   const isInside = heads.map(({ line }) => {
     // A heading may go on in small letters right under itself.
     const goesOn = line > story && !lines[line + 1] && /^\p{Ll}/u.test(written(lines, line + 1))
     return goesOn && !endsSentence(written(lines, line - 1, -1))
   })
-  return isInside.filter(Boolean).length < Math.max(1, heads.length * LEAST_INSIDE) ? null : isInside
-}
-
-/** The lines of page numbers, which stand in the middle of sentences and go on all through the book. */
-function pagesAmong(lines: readonly string[], heads: readonly Head[], story: number) {
-  const isInside = insideSentences(lines, heads, story)
-  if (!isInside) return []
+  if (isInside.filter(Boolean).length < Math.max(1, heads.length * LEAST_INSIDE)) return []
   let next = Number.POSITIVE_INFINITY
   return heads.flatMap(({ line, value }, n) => {
     if (!isInside[n] && (value < next || value > next + MOST_MISSED)) return []
@@ -113,9 +107,6 @@ const isSaid = (line: string) => /\S\s+\S/.test(line) && endsSentence(line) && !
 /** What comes so often is a speaker in a play, a running title or a signature. */
 const OFTEN = 5
 const OFTEN_NAMED = 'capitals often'
-const RARELY_NAMED = 'capitals rarely'
-/** Where more of the rarer names come again, too, they are narrators like the others. */
-const LEAST_NAMES = 3 / 4
 const LONGEST_NAME = 70
 
 /** A running title may have the page's number in it, while "# Chapter 4" is marked as a heading. */
@@ -141,8 +132,6 @@ function nameIn(lines: readonly string[], n: number, isStory: boolean): Series['
 }
 
 const MOST_LINES = 4
-/** Shorter lines were hardly broken for their length. */
-const LONG_LINE = 35
 
 /**
  * Behind which line a heading ends whose name goes on: "Chapter 2: In which Anna learns ⏎ that the boat was sold". Its
@@ -154,8 +143,7 @@ export function headingEnd(lines: readonly string[], n: number) {
   const more = lines.slice(n + 1, end)
   // It may ask: "who lit the lamp?"
   if (!more.length || more.length >= MOST_LINES || endsSentence(more.at(-1)!.replace(/\s*\?$/, ''))) return n + 1
-  const wasBroken = lines[n].length > LONG_LINE && /\s\p{Ll}+$/u.test(lines[n])
-  return wasBroken || more.some(line => /^\p{Ll}/u.test(line)) ? end : n + 1
+  return more.some(line => /^\p{Ll}/u.test(line)) ? end : n + 1
 }
 
 /** Where the lines end that stand together over the text: its name, its author's, and maybe the first heading. */
@@ -194,9 +182,7 @@ function read(lines: readonly string[]) {
       line,
       value: typeof value === 'string' ? words.indexOf(value) + 1 : value,
     }))
-    // "Chapter - 1" is one, too.
-    const isChapter = [lines[line], lines[line].replace(/\s*[–—-]\s*/, ' ')].some(isHeading)
-    return { kind, sign: form === 'word' && !isChapter ? 'other word' : form, heads }
+    return { kind, sign: form === 'word' && !isHeading(lines[line]) ? 'other word' : form, heads }
   })
   return { counted, joining, others }
 }
@@ -215,15 +201,11 @@ function namedSeries(lines: readonly string[], names: readonly number[], story: 
       named.get(kind)!.heads.push({ line: n, value: 0 })
     }
     add(sign, sign)
-    // Some may tell a story by turns, under their names in capitals, one more often than another.
-    if (sign === 'capitals') add(isOften ? OFTEN_NAMED : RARELY_NAMED, 'some capitals')
+    // Some may tell a story by turns, under their names in capitals.
+    if (isOften && sign === 'capitals') add(OFTEN_NAMED, 'some capitals')
   }
-  return [...named.values()].filter(({ kind, heads }) => {
-    const names = new Set(heads.map(({ line }) => nameOf(lines[line]))).size
-    // Always the same is a running title, and so is what stands in the middle of sentences.
-    if (names < 2 || insideSentences(lines, heads, story)) return false
-    return kind !== RARELY_NAMED || names > heads.length * LEAST_NAMES
-  })
+  // Always the same is a running title.
+  return [...named.values()].filter(({ heads }) => new Set(heads.map(({ line }) => nameOf(lines[line]))).size > 1)
 }
 
 // How well a series would cut the book
@@ -375,9 +357,9 @@ function partsOver(lines: readonly string[], heads: readonly Head[], series: rea
   const parts = new Set(named.map(({ line }) => line))
   return heads.flatMap(({ line }) => {
     const found: number[] = []
-    // Nothing but more of their name stands between.
-    for (let n = line - 1; n >= 0 && n > line - FARTHEST && (!lines[n] || !endsSentence(lines[n])); n--) {
-      if (lines[n] && !lines[n - 1] && parts.has(n)) found.push(n)
+    // Nothing but more of their name and a motto stands between.
+    for (let n = line - 1; n >= 0 && n > line - FARTHEST && lines[n].length <= LONGEST; n--) {
+      if (lines[n] && !lines[n - 1] && parts.has(n) && !isSaid(lines[n])) found.push(n)
     }
     return found
   })

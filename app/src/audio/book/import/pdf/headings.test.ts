@@ -2,6 +2,7 @@ import { PDFDocument, StandardFonts } from 'pdf-lib'
 import { expect, test } from 'vitest'
 import { addOutline, namedChapters } from '../../../../../test/books/index.ts'
 import { readBook } from '../read-file.ts'
+import { withHeadings } from './headings.ts'
 
 const TITLES = ['The Ferry', 'Salt', 'What the Tide Kept, and How Nobody Asked']
 const chapters = async (pdf: { save(): Promise<Uint8Array> }) => {
@@ -32,6 +33,22 @@ test('a chapter’s name may go on in small letters', async () => {
     'Chapter 3: Fog',
   ]
   expect((await chapters((await namedChapters(titles, 18)).pdf)).map(([title]) => title)).toEqual(titles)
+})
+
+test('a larger name below a number is a part of it, whole and however it ends', () => {
+  const chapter = ['Chapitre 4', 'Où est le pas\u00ad', 'seur ?'].map(text => ({ text, height: 18 }))
+  const told = { text: 'Il pleuvait. '.repeat(150).trim(), height: 11 }
+  expect(withHeadings([[...chapter, told, ...chapter, told]], [])[0].split('\n\n')[0]).toBe(
+    'Chapitre 4: Où est le passeur ?',
+  )
+})
+
+test('in one size, a heading stands apart, and a longer paragraph in its words does not', () => {
+  const line = (text: string, opens?: true) => ({ text, height: 11, ...(opens && { opens }) })
+  const read = (...lines: ReturnType<typeof line>[]) => withHeadings([lines], [])[0]
+  expect(read(line('It ended.'), line('Chapter 2'), line('It began', true))).toBe('It ended.\n\nChapter 2\n\nIt began')
+  const words = [line('It ended.'), line('Chapter 2 was long', true), line('and dull.')]
+  expect(read(...words)).toBe('It ended.\nChapter 2 was long\nand dull.')
 })
 
 test('Publishing is given the words whole that lines part, and no numbers of pages', async () => {

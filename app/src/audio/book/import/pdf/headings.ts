@@ -1,4 +1,4 @@
-import { countWords } from '../../../../common/language/every-script.ts'
+import { countWords, endsSentence } from '../../../../common/language/every-script.ts'
 import { isBareNumeral, isGreaterPart } from '../../cleanup/chapter-numbers.ts'
 import { hasHeadingForm, isHeading } from '../../cleanup/headings.ts'
 import { keyOf } from '../../cleanup/titles.ts'
@@ -75,6 +75,8 @@ function chapterLevel(levels: readonly Heading[][], wordsBefore: readonly number
   return chosen.sort((a, b) => a.from - b.from)
 }
 
+/** A hyphen that the page drew by itself where a line ended. */
+const CUT_WORD = /\u00ad (?=\p{L})/gu
 /** "Chapter Twenty One" */
 const MOST_COUNTING = 3
 
@@ -84,8 +86,8 @@ function marked(lines: readonly SetLine[], { from, to, text }: Heading) {
   if (!isHeading(first) || !hasHeadingForm(first)) return `# ${text}`
   // "Chapter 2: In Which Anna" goes on, "Chapter 2" has its name under it.
   const isNamed = /[.:–—-]\s+\p{L}/u.test(first) || countWords(first) > MOST_COUNTING
-  if (more.length && isNamed && isHeading(text)) return text
-  if (/^\p{Ll}/u.test(more[0] ?? '') && !isBareNumeral(first)) return `${first}: ${more.join(' ')}`
+  if (more.length && isNamed) return text
+  if (more.length && !isBareNumeral(first)) return `${first.replace(/[.:]$/, '')}: ${more.join(' ')}`
   return [(isBareNumeral(first) ? '# ' : '') + first, ...(more.length ? [more.join(' ')] : [])].join('\n')
 }
 
@@ -113,12 +115,17 @@ export function withHeadings(pages: readonly SetLine[][], outline: readonly Entr
     const upTo = (line: number) =>
       lines
         .slice(at, line)
-        // Set apart, a line in a heading's words would begin a chapter.
-        .map(({ text, opens }) => (opens && !isHeading(text) ? `\n${text}` : text))
+        .map(({ text, opens }, n, all) => {
+          // Set apart, the first line of a longer paragraph in a heading's words would begin a chapter.
+          const isAlone = !all[n + 1]?.text.trim() || all[n + 1].opens
+          const begins = isHeading(text) ? isAlone && (opens || endsSentence(all[n - 1]?.text ?? '')) : opens
+          return begins ? `\n${text}` : text
+        })
         .join('\n')
     for (const heading of headings) {
       if (heading.from < at || heading.to > end) continue
-      text += `${upTo(heading.from)}\n\n${marked(lines, heading)}\n\n`
+      const name = marked(lines, heading).replace(CUT_WORD, '')
+      text += `${upTo(heading.from)}\n\n${name}\n\n`
       at = heading.to
     }
     return (text + upTo(end)).trim()

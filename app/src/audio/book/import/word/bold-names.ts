@@ -1,6 +1,8 @@
 // Chapters that only their look names: who uses no heading styles often heads them by a short line in bold.
 
 import { countWords } from '../../../../common/language/every-script.ts'
+import { countIn } from '../../cleanup/chapter-numbers.ts'
+import { hasHeadingForm } from '../../cleanup/headings.ts'
 import { chaptersAmong, type Part } from '../../cleanup/index.ts'
 import { isStory } from '../../cleanup/story.ts'
 import { keyOf } from '../../cleanup/titles.ts'
@@ -49,8 +51,9 @@ export function fromFirstChapter(marked: string) {
 
 /** Whether the bold lines name all chapters that the wording does, and more. */
 export function nameMore(named: readonly Part[], worded: readonly Part[]) {
-  const known = chaptersAmong(worded)
+  // Names alone say less than bold.
+  const known = chaptersAmong(worded).filter(({ title }) => hasHeadingForm(title) || countIn(title))
   const titles = chaptersAmong(named).map(({ title }) => keyOf(title))
   const isNamed = ({ title }: { title: string }) => titles.some(name => name.includes(keyOf(title)))
-  return known.length <= MOST_WORDED && titles.length > known.length && known.every(isNamed)
+  return known.length <= MOST_WORDED && titles.length > chaptersAmong(worded).length && known.every(isNamed)
 }

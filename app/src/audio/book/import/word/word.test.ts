@@ -121,7 +121,7 @@ describe('chapters headed by hand', () => {
   test.each([{}, { marks: true, keepShort: true }])(
     'are told by bold lines where no count does (%o)',
     async options => {
-      const names = ['Prologue', 'The Ferry', 'What Now?', 'Going Back', 'Epilogue']
+      const names = ['Prologue', 'The Ferry', 'What Now?', 'Gone!', 'Going Back', 'Salt and Tar', 'Epilogue']
       const front = [bold('The Salt Road Home'), paragraph('Mara Ellison')]
       expect(await titles([...front, ...names.flatMap(chapter)], options)).toEqual(names)
       const parts = ['One', 'Two'].flatMap(n => [bold(`Part ${n}`), ...chapter(`Salt ${n}`), ...chapter(`Tar ${n}`)])
