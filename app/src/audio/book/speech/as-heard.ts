@@ -1,26 +1,30 @@
+// Every line of a book is compared, so each pattern begins with its mark: looking back from each letter takes long.
+
 const DOUBLE = '["“”„‟«»「」『』″]'
 /** After a digit it may be a measure: 6" is not 6'. */
-const QUOTE = new RegExp(String.raw`(?<!\d\s?)${DOUBLE}|['‘’‚‛‹›ʼ′]`, 'g')
+const QUOTE = new RegExp(String.raw`${DOUBLE}(?<!\d\s?.)|['‘’‚‛‹›ʼ′]`, 'g')
 const AFTER_DIGIT = new RegExp(DOUBLE, 'g')
-/**
- * A blank here parts a name for the voice: who has O'Dowd said as O' Dowd hears a difference. The mark comes first, as every
- * line of a book is compared, and looking back from each letter takes most of the time.
- */
+/** A blank here parts a name for the voice: who has O'Dowd said as O' Dowd hears a difference. */
 const PARTED = /['’ʼ](?<=(?<!\p{L})\p{L}{1,2}.)\s+(?=\p{L})/gu
 
 /** Stars that stand for letters, as in 18**: nobody says them. */
-export const HIDING_STARS = /(?<=[\p{L}\p{N}])\*{2,}/gu
+export const HIDING_STARS = /\*(?<=[\p{L}\p{N}]\*)\*+/gu
+
+const MARKED = /["“”„‟«»「」『』″'‘’‚‛‹›ʼ′…–—―*]|\.\s?\.|-[-\s]/
 
 /**
  * A text for comparing what is heard. Straight and curly quotation marks, an ellipsis and three full stops, a dash with
  * blanks around it and one without sound alike, so each is written one way.
  */
 export const asHeard = (text: string) =>
-  text
-    .replace(HIDING_STARS, '')
-    .replace(PARTED, "'_")
-    .replace(QUOTE, "'")
-    .replace(AFTER_DIGIT, '"')
-    .replace(/…[.…]*|\.(?:\s?\.){2,}/g, '…')
-    .replace(/(?:[–—―]|--|(?<=\s)-(?=\s))+/g, '—')
-    .replace(/(?<!\s)\s+(?=['"…—])|(?<=['"…—])\s+/g, '')
+  MARKED.test(text)
+    ? text
+        .replace(HIDING_STARS, '')
+        .replace(PARTED, "'_")
+        .replace(QUOTE, "'")
+        .replace(AFTER_DIGIT, '"')
+        .replace(/…[.…]*|\.(?:\s?\.){2,}/g, '…')
+        .replace(/(?:[–—―]|--|-(?<=\s-)(?=\s))+/g, '—')
+        .replace(/(['"…—])\s+/g, '$1')
+        .replace(/\s(?<!\s\s)\s*(?=['"…—])/g, '')
+    : text
