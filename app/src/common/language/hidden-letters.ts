@@ -9,7 +9,7 @@ export const hideLetters = (before: string, words: string, after: string) =>
   isInWord(before) && /\s/.test(words) && (isInWord(after) || /[*_]{2}|(?<!\p{L})\p{L}$/u.test(words))
 
 /** Stands for a star that hides a letter while a text's marks are read. */
-const HIDING = '\uE001'
+const HIDING = '\ufdd6'
 const IN_WORD = String.raw`[\p{Lu}\p{Ll}\p{Nd}]`
 const MARKED = new RegExp(
   String.raw`(?<!${IN_WORD}|[*_])(\*{1,3}|_{1,3})(?=[^\s*_])([^*_\n]*(?:(?<=${IN_WORD})\*{2,3}(?=${IN_WORD})[^*_\n]*)+)(?<=\S)\1(?!${IN_WORD}|[*_])`,

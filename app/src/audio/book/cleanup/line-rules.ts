@@ -175,7 +175,7 @@ export function wordsOf(texts: readonly string[]): BookWords {
 }
 
 /** Stands where a line ended in the middle of a word, without its hyphen. */
-export const WITHIN_WORD = '\uE000'
+export const WITHIN_WORD = '\ufdd5'
 const REST = new RegExp(`${WITHIN_WORD}(\\S+)(?:[^\\S\\n]+(?=\\S))?`, 'g')
 
 /** A text in which the lines that ended within a word end behind it. */

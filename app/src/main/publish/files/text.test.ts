@@ -15,6 +15,7 @@ test.each([
   ['* not this * nor ** this **', ['* not this * nor ** this **']],
   ['What the f**k? F*** off, you f***ing a**!', ['What the f**k? F*** off, you f***ing a**!']],
   ['*What the f**k?* **No s**t, f**k!**', ['i:What the f**k?', ' ', 'b:No s**t, f**k!']],
+  ['A private sign \ue001 stays', ['A private sign \ue001 stays']],
   ['T**he ferry** and un**believ**able', ['T', 'b:he ferry', ' and un', 'b:believ', 'able']],
   ['open **bold and *italic*', ['open **bold and ', 'i:italic']],
 ])('%s', (text, expected) => expect(short(runs(text))).toEqual(expected))
