@@ -242,6 +242,19 @@ test('a link waits for who types on', async () => {
   expect(chapter.content).toBe('It rained. Hard and long.')
 })
 
+test('a chapter that is pressed while another one comes opens', async () => {
+  const { page } = await begin()
+  const { how, open } = gate()
+  troubles.push({ action: 'get', how })
+  await turnTo(page, 'Two')
+  await page.locator('#chapters').getByRole('button', { name: 'One' }).hover()
+  await page.mouse.down()
+  open()
+  await expect.poll(() => text(page)).toBe('It snowed.')
+  await page.mouse.up()
+  await expect.poll(() => text(page)).toBe('It rained.')
+})
+
 test('revisions that come late are no other chapter’s', async () => {
   const { chapter, page } = await begin()
   chapter.revisions.push({ content: 'It poured.', source: 'edit' })

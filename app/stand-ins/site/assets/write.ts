@@ -112,19 +112,19 @@ function writePage(project_id: number, bookChange: number) {
   }
   const name = (chapter: ChapterLine) => chapter.title || `Chapter ${chapter.chapter_number}`
 
+  /** The buttons stay in their place: one that is taken away while it is pressed hears no click. */
   function list() {
-    const rows = chapters.map(chapter => {
-      const button = document.createElement('button')
+    const rows = $('chapters').children
+    while (rows.length > chapters.length) rows[chapters.length].remove()
+    for (const [n, chapter] of chapters.entries()) {
+      const row = rows[n] ?? $('chapters').appendChild(document.createElement('li'))
+      const button = row.querySelector('button') ?? row.appendChild(document.createElement('button'))
       button.type = 'button'
       button.dir = 'auto'
       button.textContent = name(chapter)
-      if (chapter === current) button.setAttribute('aria-current', 'true')
-      button.addEventListener('click', () => open(chapter).catch(tell))
-      const row = document.createElement('li')
-      row.append(button)
-      return row
-    })
-    $('chapters').replaceChildren(...rows)
+      button.ariaCurrent = chapter === current ? 'true' : null
+      button.onclick = () => open(chapter).catch(tell)
+    }
   }
 
   async function open(chapter: ChapterLine) {
