@@ -3,7 +3,7 @@
 import { putIn } from '../book-rules/apply.ts'
 import { stretches } from '../book-rules/stretches.ts'
 import { adds, replacesParagraph } from './findings.ts'
-import { opensOnce, paragraphNow } from './moved-findings.ts'
+import { paragraphNow } from './moved-findings.ts'
 import type { BookFinding } from './types.ts'
 
 /**
@@ -26,28 +26,23 @@ function withoutOverlaps(changes: readonly BookFinding[]) {
   })
 }
 
-/** Nothing when the paragraph that they follow can't be told any more. */
-function withParagraphs(text: string, finding: BookFinding) {
-  const now = paragraphNow(text, finding)
-  if (!now) return
-  if (replacesParagraph(finding)) return text.slice(0, now.at) + finding.fix + text.slice(now.end)
-  const added = finding.fix.slice(finding.quote.length)
-  return text.startsWith(added, now.end) ? text : text.slice(0, now.end) + added + text.slice(now.end)
-}
-
 /** `done` are the ids of exactly those changes that the new text holds. Titles are not for here. */
 export function layChanges(text: string, changes: readonly BookFinding[]) {
-  const worded = putIn(
-    [{ text }],
-    withoutOverlaps(changes).map(change => ({ ...change, chapter: 0 })),
-  )
-  const laid = { text: worded.chapters[0].text, done: worded.done.map(({ id }) => id) }
-  // Their paragraph is known before the changes above reword how it opens.
-  for (const finding of changes.filter(change => adds(change) && opensOnce(text, change))) {
-    const longer = withParagraphs(laid.text, finding)
-    if (longer === undefined) continue
-    laid.text = longer
-    laid.done.push(finding.id)
+  let words = withoutOverlaps(changes).map(change => ({ ...change, chapter: 0 }))
+  let longer = text
+  const done: string[] = []
+  // First, while their paragraph still reads as the person left it.
+  for (const finding of changes.filter(adds)) {
+    const now = paragraphNow(longer, finding)
+    if (!now || words.some(({ at, quote, cut }) => cut && at <= now.at && at + quote.length >= now.end)) continue
+    done.push(finding.id)
+    const from = replacesParagraph(finding) ? now.at : now.end
+    const put = replacesParagraph(finding) ? finding.fix : finding.fix.slice(finding.quote.length)
+    if (longer.startsWith(put, from)) continue
+    longer = longer.slice(0, from) + put + longer.slice(now.end)
+    const more = put.length - (now.end - from)
+    words = words.map(change => (change.at >= now.end ? { ...change, at: change.at + more } : change))
   }
-  return laid
+  const worded = putIn([{ text: longer }], words)
+  return { text: worded.chapters[0].text, done: [...worded.done.map(({ id }) => id), ...done] }
 }

@@ -33,8 +33,6 @@ function onlyPlace(text: string, words: string) {
   return text.includes(words, at + 1) ? -1 : at
 }
 
-export const opensOnce = (text: string, { quote }: BookFinding) => onlyPlace(text, quote.slice(0, 60)) >= 0
-
 /** New paragraphs follow theirs as long as it opens as it did, or still ends so: its words may have been touched up since. */
 export function paragraphNow(text: string, finding: BookFinding) {
   const opening = finding.quote.slice(0, 60)

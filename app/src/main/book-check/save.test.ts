@@ -296,7 +296,17 @@ describe('changes laid on a chapter', () => {
     ],
     [TEXT, [grow, change('end', 'tell', 'Nobody spoke.', 'Ivo sang.')], ['end', 'grow'], /Ivo sang\.\n\nNew\.$/],
     [TEXT, [grow, change('boat', 'continuity', 'The boat', 'The ferry')], ['boat', 'grow'], /The ferry .+\n\nNew\.$/],
-    [TEXT.replace('The boat', 'A boat'), [grow], [], /spoke\.$/],
+    [
+      TEXT,
+      [
+        grow,
+        change('boat', 'continuity', 'The boat', 'The ferry'),
+        change('end', 'tell', 'Nobody spoke.', 'Ivo sang.'),
+      ],
+      ['end', 'boat', 'grow'],
+      /The ferry .+Ivo sang\.\n\nNew\.$/,
+    ],
+    [TEXT.replace('The boat', 'A boat'), [grow], ['grow'], /^Her.+\n\nA boat .+spoke\.\n\nNew\.$/],
     [`${TEXT}\n\n${PARAGRAPH}`, [grow], [], /spoke\.$/],
     [`${TEXT}\n\nNew.`, [grow], ['grow'], /spoke\.\n\nNew\.$/],
     [

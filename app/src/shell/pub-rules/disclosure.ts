@@ -194,7 +194,7 @@ const TRUE_STORY = /m[ée]m(?:oir|[oó]ri(?:as|e)\b)|biogra(?:phy|phies?|f[ií]a
 /** "Ottoman history", "A history of tar"; an alternate or a secret one is made up. */
 const HISTORY =
   /^(?!.*\b(?:alt|alternat(?:e|ive)|counterfactual|secret|future|fantasy)\b)(?:[\p{L}-]+ ){0,2}history(?: of .+)?$/iu
-const MADE_UP = /novel|\brom[aá]n(?:zo)?\b|romanc|(?<!\bnon[-\s]?)\bfiction/i
+const MADE_UP = /novel|\brom[aá]n(?:zo)?\b|romanc|(?<!\bn(?:on?|ão)[-\s]?)\bfic(?:tion|ci[oó]n|[cç][aã]o|t[ií]ci)/i
 
 /** Whether the author files the book under nothing but facts, as a cookbook, or under poems. Until then its genre tells. */
 export const isNoFiction = ({ categories = [], genre = '' }: Partial<BookFacts> = {}) =>

@@ -260,6 +260,8 @@ describe('what is said about AI', () => {
     ['Biografischer Roman', [], true],
     ['Biografía', [], false],
     ['Memorias, humor', [], false],
+    ['Memorias y ficción', [], true],
+    ['Memorias, no ficción', [], false],
     ['Creative non-fiction', [], false],
     ['History', [], false],
     ['Ottoman history', [], false],
