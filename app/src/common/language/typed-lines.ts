@@ -124,15 +124,12 @@ const JOINING = /^(?:und|oder|bzw|and|or|en|of|och|eller|og|et|ou|és|vagy)(?![\
 /** Whether a word's hyphen at a line's end waits for a later word, and not for the next. */
 export const isWaiting = (next: string) => JOINING.test(next)
 
-/** A line's end and the next's begin in one word: "Nord-Ostsee", not "I never said- I". */
-const ONE_WORD = /(?:[\p{L}\p{M}\p{N}]-\n[\p{Ll}\p{Lo}\p{N}]|(?<![\p{L}\p{M}])\p{Lu}[\p{L}\p{M}]*-\n\p{Lu})/u
-
 /** The lines of one paragraph as running text; a word may have been broken behind its hyphen. */
 export const joinedLines = (lines: readonly string[]) =>
   lines
     .map((line, n) => {
       const before = lines[n - 1] ?? ''
-      const isOneWord = before.endsWith('-') && ONE_WORD.test(`${before.slice(-40)}\n${line[0]}`) && !isWaiting(line)
+      const isOneWord = /[\p{L}\p{M}\p{N}]-$/u.test(before) && /^[\p{L}\p{N}]/u.test(line) && !isWaiting(line)
       return (n && !isOneWord ? blankBetween(before, line) : '') + line
     })
     .join('')

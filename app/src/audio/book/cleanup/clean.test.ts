@@ -65,6 +65,7 @@ const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ['emphasis', 'a _very_ (*old*) **bold** snake_case_name\n* * *', 'a very (old) bold snake_case_name\n* * *', 4],
   ['emphasis', 'S**t, **this** f**k. F***!', 'S**t, this f**k. F***!', 2],
   ['emphasis', '**No,\nno** ___sea___ *s**t*', 'No,\nno sea s**t', 5],
+  ['emphasis', '**Holy s***!**', 'Holy s***!', 2],
   ['dashes', 'He was -- almost--there\n---\nA row ----', 'He was—almost—there\n---\nA row ----', 2],
   ['repeatTitle', '# Chapter 3\nThe Lamp\n\nIt was out.', 'It was out.', 1],
   // The number stands in the title alone.

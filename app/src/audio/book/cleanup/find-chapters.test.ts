@@ -133,6 +133,11 @@ test.each<[string, (string | number)[], string[]]>([
     ['Part One: The River. Salt', 'The Ferry', 'Part Two: The Sea. Rain', 'Home'],
   ],
   [
+    'names that are headings too',
+    ['Chapter 1', 'Introduction', 6000, 'Chapter 2', 'Salt', 6000, 'Chapter 3', 'Interlude', 6000],
+    ['Chapter 1: Introduction', 'Chapter 2: Salt', 'Chapter 3: Interlude'],
+  ],
+  [
     'mottos under its parts',
     [
       ...['Book One', 'The River', 'Water forgets nothing.', 'Chapter 1', 6000, 'Chapter 2', 6000],

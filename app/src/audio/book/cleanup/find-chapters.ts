@@ -132,6 +132,8 @@ function nameIn(lines: readonly string[], n: number, isStory: boolean): Series['
 }
 
 const MOST_LINES = 4
+/** Shorter lines were hardly broken for their length. */
+const LONG_LINE = 35
 
 /**
  * Behind which line a heading ends whose name goes on: "Chapter 2: In which Anna learns ⏎ that the boat was sold". Its
@@ -143,7 +145,8 @@ export function headingEnd(lines: readonly string[], n: number) {
   const more = lines.slice(n + 1, end)
   // It may ask: "who lit the lamp?"
   if (!more.length || more.length >= MOST_LINES || endsSentence(more.at(-1)!.replace(/\s*\?$/, ''))) return n + 1
-  return more.some(line => /^\p{Ll}/u.test(line)) ? end : n + 1
+  const wasBroken = lines[n].length > LONG_LINE && /\s\p{Ll}+$/u.test(lines[n])
+  return wasBroken || more.some(line => /^\p{Ll}/u.test(line)) ? end : n + 1
 }
 
 /** Where the lines end that stand together over the text: its name, its author's, and maybe the first heading. */
@@ -171,7 +174,9 @@ function read(lines: readonly string[]) {
       ? count.form === 'word' && hasHeadingForm(count.kind)
       : isHeading(line) && hasHeadingForm(line)
     if (isNamed && !/^#|^[ivxlcdm]+\.?$/i.test(line)) {
-      if (!isSaid(line)) joining.push(n)
+      // "Chapter 4" may be named "Interlude".
+      const isName = !count && countIn(written(lines, n - 1, -1))?.form === 'word'
+      if (!isSaid(line) && !isName) joining.push(n)
     } else if (MARKED.test(line) || (!count && line.length <= LONGEST_NAME)) others.push(n)
   }
   const counted = [...counts].map(([kind, all]): Series => {
@@ -189,13 +194,21 @@ function read(lines: readonly string[]) {
 
 /** Names without a number, by how they are set. */
 function namedSeries(lines: readonly string[], names: readonly number[], story: number) {
-  const times = new Map<string, number>()
-  for (const n of names) times.set(nameOf(lines[n]), (times.get(nameOf(lines[n])) ?? 0) + 1)
+  const same = new Map<string, Head[]>()
+  for (const n of names) {
+    const name = nameOf(lines[n])
+    if (!same.has(name)) same.set(name, [])
+    same.get(name)!.push({ line: n, value: 0 })
+  }
+  // A running title stands in the middle of sentences.
+  for (const [name, heads] of same)
+    if (heads.length >= OFTEN && pagesAmong(lines, heads, story).length) same.delete(name)
   const named = new Map<string, Series & { heads: Head[] }>()
   for (const n of names) {
     const sign = nameIn(lines, n, n > story)
-    const isOften = times.get(nameOf(lines[n]))! >= OFTEN
-    if (!sign || (isOften && sign === 'name')) continue
+    const times = same.get(nameOf(lines[n]))?.length ?? 0
+    const isOften = times >= OFTEN
+    if (!sign || !times || (isOften && sign === 'name')) continue
     const add = (kind: string, sign: Series['sign']) => {
       if (!named.has(kind)) named.set(kind, { kind, sign, heads: [] })
       named.get(kind)!.heads.push({ line: n, value: 0 })

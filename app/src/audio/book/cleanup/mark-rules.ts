@@ -140,11 +140,11 @@ const byLine = (text: string, change: (line: string) => string) =>
 
 export function italicsMarks(text: string): Cleaned {
   let count = 0
-  /** Behind marks that close on a later line, or around others. */
-  let isOpen = false
+  /** Marks that close on a later line, or around others. */
+  let open = ''
   const clean = byLine(withoutHiding(text), written => {
     let line = written
-    if (!line.trim()) isOpen = false
+    if (!line.trim()) open = ''
     for (const pair of PAIRS)
       line = line.replace(pair, (_, words: string) => {
         count++
@@ -162,9 +162,9 @@ export function italicsMarks(text: string): Cleaned {
     return line.replace(LEFT_OVER, (run, at: number, whole: string) => {
       const [before, after] = [whole[at - 1] ?? '', whole[at + run.length] ?? '']
       // "f**k", "f***"
-      const hides = isInWord(before) && (!isOpen || isInWord(after))
+      const hides = isInWord(before) && (run !== open || isInWord(after))
       if (hides || !/\S/.test(before + after)) return run
-      isOpen = !isOpen
+      open = open ? '' : run
       count++
       return ''
     })

@@ -66,16 +66,17 @@ export const CLAIMS = [
   String.raw`\bearly chapters?~60~(?:support|available|tier|thanks|sponsor)\b`,
 ].map(phrase)
 
-/** How a site speaks of it: in a call, with an address, of what is offered to those who give. */
+/** How a site speaks of it: with an address, of what is offered to those who give, and to them in their language. */
 const OFFER =
-  String.raw`!\W*$|\w\.(?:com|gg)\b|\b(?:(?:\d+|more|advanced?|early|bonus|extra) chapters?|chapters? (?:ahead|early|per)|` +
+  String.raw`\w\.(?:com|gg)\/\w|(?:moi|nous|mich|uns|me|nos) (?:sur|auf|en) .*!\W*$|` +
+  String.raw`\b(?:(?:\d+|more|advanced?|early|bonus|extra) chapters?|chapters? (?:ahead|early|per)|` +
   'read ahead|early access|(?:subscribe|sign up) to|become a (?:patron|member)|donat(?:e|ing) (?:on|via|to)|tips are welcome|' +
-  String.raw`thanks to (?:all|everyone|my|our)|is (?:here|below)|here(?:['’]s| is) (?:the|my|our)|link here)\b`
+  String.raw`thanks to (?:all|everyone|my|our)|here(?:['’]s| is) (?:the|my|our)|link here)\b|\bis (?:here|below)\W*$`
 
 /** What a site asks of its readers, and a story's people do: notes also where they open a sentence or `TO_READER` fits. */
 export const APPEALS = [
   // A story may tell of it.
-  String.raw`^(?=.*${SUPPORT})(?!.*\b(?:he|she|his|her|they|was|were|had)\b).*(?:${OFFER})`,
+  String.raw`^(?=.*${SUPPORT})(?!.*\b(?:i|he|she|his|her|they|was|were|had)\b).*(?:${OFFER})`,
   String.raw`\b(?:join|support(?:ing)?|follow|find|read|visit|see|check out)~40~${SUPPORT}|\bjoin the discord\b`,
   String.raw`\breport (?:the )?(?:violation|infringement|sightings|any instances|any sightings)\b`,
   String.raw`\b(?:read|find|get) (?:the )?(?:latest|newest|next|more|advanced?|early|new|full) ` +
@@ -86,7 +87,7 @@ export const APPEALS = [
   String.raw`\b(?:give|send|toss|throw|spare)\b[^.!?\r\n]{0,40}\b${TOKEN}\b|\b${TOKEN}\s*(?:[,!]\s*)?\b(?:please|pls|plz)\b`,
   String.raw`\bvote (?:for|with)~40~(?:novel|this book|this story|stones?|tickets?)\b`,
   String.raw`\badd (?:(?:it|this (?:book|novel|story)) )?to (?:your )?(?:library|collection|bookshelf)\b`,
-  String.raw`\b(?:buy\s*me\s*a\s*coffee|cheer me up|give me more motivation)\b|\bthumbs? up~30~(?:support|book)\b`,
+  String.raw`\b(?:buy\s*me\s*a\s*(?:coffee|ko-?fi)|cheer me up|give me more motivation)\b|\bthumbs? up~30~(?:support|book)\b`,
   String.raw`\b(?:leave|drop) a (?:review|comment|like|rating)\b|\bcomment below\b|` +
     String.raw`\b(?:rate|review) (?:this|the|my) (?:story|novel|book|fiction)\b`,
   String.raw`\bcheck out my (?:other )?(?:works?|novels?|stories|books?)\b`,

@@ -44,6 +44,7 @@ test.each([
   '“Join my Discord server,” Tim wrote.',
   'The Discord server went quiet at nine.',
   'She put two more chapters on Patreon.',
+  'Mum found my Patreon!',
   'Editor: Deadline is Friday.',
   'He had to give her the golden ticket.',
 ])('story stays: %s', text => expect(stripWebNovel(text)).toMatchObject({ text, removed: 0 }))

@@ -101,8 +101,8 @@ describe('lines as they were meant', () => {
     ['the same with a long line', apart(wrapped(LONG), LONG.replace(' ', '\n')), apart(LONG, LONG)],
     [
       'broken behind a word’s own hyphen',
-      'Die Nord-\nOstsee-Fähre, Haus-\nund Hoftür, nie gesagt-\nNein',
-      'Die Nord-Ostsee-Fähre, Haus- und Hoftür, nie gesagt- Nein',
+      'Die Nord-\nOstsee-Fähre, Haus-\nund Hoftür, anti-\nAmerican',
+      'Die Nord-Ostsee-Fähre, Haus- und Hoftür, anti-American',
     ],
     ['a sentence a line', apart(...Array(4).fill(LONG.replaceAll('. ', '.\n'))), apart(...Array(4).fill(LONG))],
   ])('%s', (_, typed, meant) => expect(plain(typed)).toBe(meant))

@@ -202,7 +202,7 @@ export function withoutPageNumbers(pages: readonly SetLine[][]) {
     const [above, foot] = [lines.at(-2), lines.at(-1)]
     const text = foot?.text.trim() ?? ''
     // Each page of a picture book may end in "3 ducks", and each letter in "Vienna, 1914".
-    const isApart = foot && above && (foot.height < body * 0.95 || !areClose(above, foot, step))
+    const isApart = !above || (foot && (foot.height < body * 0.95 || !areClose(above, foot, step)))
     if (!isApart && !/^\d+$/.test(text)) return []
     return [...text.matchAll(/(?<!\d)\d{1,4}(?!\d)/g)].map(({ 0: number, index }) =>
       [
@@ -214,7 +214,9 @@ export function withoutPageNumbers(pages: readonly SetLine[][]) {
     )
   })
   const shared = new Map<string, number>()
-  for (const foot of feet.flat()) shared.set(foot, (shared.get(foot) ?? 0) + 1)
+  // A page may hold nothing else, but so does one of a picture book.
+  for (const foot of feet.filter((_, page) => written[page].length > 1).flat())
+    shared.set(foot, (shared.get(foot) ?? 0) + 1)
   return pages.map((lines, page) =>
     feet[page].some(foot => shared.get(foot)! >= LEAST_PAGES) ? lines.slice(0, lines.findLastIndex(isWritten)) : lines,
   )

@@ -51,9 +51,10 @@ export function fromFirstChapter(marked: string) {
 
 /** Whether the bold lines name all chapters that the wording does, and more. */
 export function nameMore(named: readonly Part[], worded: readonly Part[]) {
+  const known = chaptersAmong(worded)
   // Names alone say less than bold.
-  const known = chaptersAmong(worded).filter(({ title }) => hasHeadingForm(title) || countIn(title))
+  const sure = known.filter(({ title }) => hasHeadingForm(title) || countIn(title))
   const titles = chaptersAmong(named).map(({ title }) => keyOf(title))
   const isNamed = ({ title }: { title: string }) => titles.some(name => name.includes(keyOf(title)))
-  return known.length <= MOST_WORDED && titles.length > chaptersAmong(worded).length && known.every(isNamed)
+  return sure.length <= MOST_WORDED && titles.length > known.length && known.every(isNamed)
 }
