@@ -38,10 +38,12 @@ export function layChanges(text: string, changes: readonly BookFinding[]) {
     done.push(finding.id)
     const from = replacesParagraph(finding) ? now.at : now.end
     const put = replacesParagraph(finding) ? finding.fix : finding.fix.slice(finding.quote.length)
-    if (longer.startsWith(put, from)) continue
+    if (longer.startsWith(put, from) && from + put.length >= now.end) continue
     longer = longer.slice(0, from) + put + longer.slice(now.end)
     const more = put.length - (now.end - from)
-    words = words.map(change => (change.at >= now.end ? { ...change, at: change.at + more } : change))
+    words = words
+      .filter(({ at }) => at < from || at >= now.end)
+      .map(change => (change.at >= now.end ? { ...change, at: change.at + more } : change))
   }
   const worded = putIn([{ text: longer }], words)
   return { text: worded.chapters[0].text, done: [...worded.done.map(({ id }) => id), ...done] }

@@ -315,6 +315,7 @@ describe('changes laid on a chapter', () => {
       ['grow'],
       /wet\.\n\nAll mine\.$/,
     ],
+    [TEXT, [{ ...grow, fix: PARAGRAPH.replace(' Nobody spoke.', '') }], ['grow'], /home\.$/],
     [`So. ${TEXT} Nobody spoke.`, [change('end', 'tell', 'Nobody spoke.', '.')], [], /spoke\. Nobody spoke\.$/],
   ])('(%#)', (text, changes, done, result) =>
     expect(layChanges(text, changes)).toEqual({ done, text: expect.stringMatching(result) }),

@@ -138,6 +138,14 @@ test.each<[string, (string | number)[], string[]]>([
     ['Chapter 1: Introduction', 'Chapter 2: Salt', 'Chapter 3: Interlude'],
   ],
   [
+    'interludes of an arc',
+    [
+      ...['Arc 1', 'Prologue', 6000, 'Chapter 1', 6000, 'Chapter 2', 6000, 'Chapter 3', 6000],
+      ...['Arc 2', 'Interlude', 6000, 'Chapter 4', 6000, 'Chapter 5', 6000, 'Chapter 6', 6000],
+    ],
+    ['Prologue', 'Chapter 1', 'Chapter 2', 'Chapter 3', 'Interlude', 'Chapter 4', 'Chapter 5', 'Chapter 6'],
+  ],
+  [
     'mottos under its parts',
     [
       ...['Book One', 'The River', 'Water forgets nothing.', 'Chapter 1', 6000, 'Chapter 2', 6000],

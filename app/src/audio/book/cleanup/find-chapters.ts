@@ -145,7 +145,7 @@ export function headingEnd(lines: readonly string[], n: number) {
   const more = lines.slice(n + 1, end)
   // It may ask: "who lit the lamp?"
   if (!more.length || more.length >= MOST_LINES || endsSentence(more.at(-1)!.replace(/\s*\?$/, ''))) return n + 1
-  const wasBroken = lines[n].length > LONG_LINE && /\s\p{Ll}+$/u.test(lines[n])
+  const wasBroken = lines[n].length > LONG_LINE && /\s\p{Ll}{1,3}$/u.test(lines[n])
   return wasBroken || more.some(line => /^\p{Ll}/u.test(line)) ? end : n + 1
 }
 
@@ -175,7 +175,8 @@ function read(lines: readonly string[]) {
       : isHeading(line) && hasHeadingForm(line)
     if (isNamed && !/^#|^[ivxlcdm]+\.?$/i.test(line)) {
       // "Chapter 4" may be named "Interlude".
-      const isName = !count && countIn(written(lines, n - 1, -1))?.form === 'word'
+      const over = written(lines, n - 1, -1)
+      const isName = !count && isHeading(over) && countIn(over)?.form === 'word'
       if (!isSaid(line) && !isName) joining.push(n)
     } else if (MARKED.test(line) || (!count && line.length <= LONGEST_NAME)) others.push(n)
   }

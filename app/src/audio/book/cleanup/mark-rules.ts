@@ -161,8 +161,10 @@ export function italicsMarks(text: string): Cleaned {
     )
     return line.replace(LEFT_OVER, (run, at: number, whole: string) => {
       const [before, after] = [whole[at - 1] ?? '', whole[at + run.length] ?? '']
+      // "**a *b***" ends both.
+      const closes = open && (run === open || !whole.includes(open, at + run.length))
       // "f**k", "f***"
-      const hides = isInWord(before) && (run !== open || isInWord(after))
+      const hides = isInWord(before) && (!closes || isInWord(after))
       if (hides || !/\S/.test(before + after)) return run
       open = open ? '' : run
       count++

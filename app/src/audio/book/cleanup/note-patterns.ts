@@ -71,7 +71,7 @@ const OFFER =
   String.raw`\w\.(?:com|gg)\/\w|(?:moi|nous|mich|uns|me|nos) (?:sur|auf|en) .*!\W*$|` +
   String.raw`\b(?:(?:\d+|more|advanced?|early|bonus|extra) chapters?|chapters? (?:ahead|early|per)|` +
   'read ahead|early access|(?:subscribe|sign up) to|become a (?:patron|member)|donat(?:e|ing) (?:on|via|to)|tips are welcome|' +
-  String.raw`thanks to (?:all|everyone|my|our)|here(?:['’]s| is) (?:the|my|our)|link here)\b|\bis (?:here|below)\W*$`
+  String.raw`(?:thanks|thank you|shout[-\s]?outs?) to (?:all|everyone|my|our)|here(?:['’]s| is) (?:the|my|our)|link here)\b|\bis (?:here|below)\W*$`
 
 /** What a site asks of its readers, and a story's people do: notes also where they open a sentence or `TO_READER` fits. */
 export const APPEALS = [

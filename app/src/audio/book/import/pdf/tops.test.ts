@@ -114,3 +114,8 @@ test('only numbers that count the pages are taken from their feet', () => {
   const years = ['1957', '1961', '1962'].map(year => set(['Born in', 0], [year, 14]))
   expect(words(withoutPageNumbers(years))).toEqual(words(years))
 })
+
+test('scanned pages with nothing but their numbers have no text', () => {
+  const pages = [1, 2, 3, 4].map(page => set([`${page}`, 700]))
+  expect(withoutPageNumbers(pages)).toEqual(pages.map(() => []))
+})

@@ -215,7 +215,8 @@ export function withoutPageNumbers(pages: readonly SetLine[][]) {
   })
   const shared = new Map<string, number>()
   // A page may hold nothing else, but so does one of a picture book.
-  for (const foot of feet.filter((_, page) => written[page].length > 1).flat())
+  const mayCount = (lines: readonly SetLine[]) => lines.length > 1 || /^\s*\d+\s*$/.test(lines[0]?.text ?? '')
+  for (const foot of feet.filter((_, page) => mayCount(written[page])).flat())
     shared.set(foot, (shared.get(foot) ?? 0) + 1)
   return pages.map((lines, page) =>
     feet[page].some(foot => shared.get(foot)! >= LEAST_PAGES) ? lines.slice(0, lines.findLastIndex(isWritten)) : lines,

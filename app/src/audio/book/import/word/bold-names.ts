@@ -56,5 +56,7 @@ export function nameMore(named: readonly Part[], worded: readonly Part[]) {
   const sure = known.filter(({ title }) => hasHeadingForm(title) || countIn(title))
   const titles = chaptersAmong(named).map(({ title }) => keyOf(title))
   const isNamed = ({ title }: { title: string }) => titles.some(name => name.includes(keyOf(title)))
-  return sure.length <= MOST_WORDED && titles.length > known.length && known.every(isNamed)
+  // What stands over the first heading that the wording knows goes by the book's name, or is an opening.
+  const others = known.filter((part, n) => n > 0 || sure.includes(part))
+  return sure.length <= MOST_WORDED && titles.length > known.length && others.every(isNamed)
 }

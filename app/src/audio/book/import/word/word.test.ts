@@ -124,6 +124,10 @@ describe('chapters headed by hand', () => {
       const names = ['Prologue', 'The Ferry', 'What Now?', 'Gone!', 'Going Back', 'Salt and Tar', 'Epilogue']
       const front = [bold('The Salt Road Home'), paragraph('Mara Ellison')]
       expect(await titles([...front, ...names.flatMap(chapter)], options)).toEqual(names)
+      const quoted = ['“Salt”', 'The Ferry', 'Rain', 'Home, Again.', 'A Long Night', 'going back']
+      expect(await titles([bold('The Boat'), paragraph('Mara Ellison'), ...quoted.flatMap(chapter)], options)).toEqual(
+        quoted,
+      )
       const parts = ['One', 'Two'].flatMap(n => [bold(`Part ${n}`), ...chapter(`Salt ${n}`), ...chapter(`Tar ${n}`)])
       expect(await titles([...front, ...parts], options)).toEqual([
         'Part One — Salt One',
@@ -146,6 +150,14 @@ describe('chapters headed by hand', () => {
       const scenes = (at: number) => places.slice(at, at + 3).flatMap(name => [page, bold(name), scene])
       const typed = [1, 2, 3].flatMap(n => [page, paragraph(`Chapter ${n}`), scene, ...scenes(3 * n - 3)])
       expect(await titles(typed, options)).toEqual(['Chapter 1', 'Chapter 2', 'Chapter 3'])
+      const days = (at: number) => places.slice(at, at + 3).flatMap(name => [page, bold(`${name}, 9 May`), scene])
+      const capitals = ['MAM', 'THE FERRY', 'GOING BACK'].flatMap((name, n) => [
+        page,
+        paragraph(name),
+        scene,
+        ...days(3 * n),
+      ])
+      expect(await titles(capitals, options)).toEqual(['Mam', 'The Ferry', 'Going Back'])
       const names = ['Mam', 'The Ferry', 'Going Back']
       const heading = (name: string) => paragraph(name, '<w:pStyle w:val="Heading1"/>')
       const styled = names.flatMap((name, n) => [heading(name), scene, scene, scene, ...scenes(3 * n)])
