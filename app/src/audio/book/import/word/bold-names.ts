@@ -6,6 +6,7 @@ import { hasHeadingForm } from '../../cleanup/headings.ts'
 import { chaptersAmong, type Part } from '../../cleanup/index.ts'
 import { isStory } from '../../cleanup/story.ts'
 import { keyOf } from '../../cleanup/titles.ts'
+import { OPENING } from '../textform.ts'
 
 const LONGEST = 90
 const BOLD = /<w:b(?: w:val="(?:1|true|on)")?\s*\/>/
@@ -56,7 +57,7 @@ export function nameMore(named: readonly Part[], worded: readonly Part[]) {
   const sure = known.filter(({ title }) => hasHeadingForm(title) || countIn(title))
   const titles = chaptersAmong(named).map(({ title }) => keyOf(title))
   const isNamed = ({ title }: { title: string }) => titles.some(name => name.includes(keyOf(title)))
-  // What stands over the first heading that the wording knows goes by the book's name, or is an opening.
-  const others = known.filter((part, n) => n > 0 || sure.includes(part))
+  // Over the first heading may stand the book's name; those that begin within the story may be its signs and headlines.
+  const others = known[0]?.title === OPENING ? sure : known.filter((part, n) => n > 0 || sure.includes(part))
   return sure.length <= MOST_WORDED && titles.length > known.length && others.every(isNamed)
 }

@@ -128,6 +128,10 @@ describe('chapters headed by hand', () => {
       expect(await titles([bold('The Boat'), paragraph('Mara Ellison'), ...quoted.flatMap(chapter)], options)).toEqual(
         quoted,
       )
+      // What hangs on a door heads no chapter.
+      const signs = ['NO ENTRY', 'WANTED', 'COME HOME'].map(sign => paragraph(sign))
+      const signed = names.slice(1, 6).flatMap((name, n) => [...chapter(name), signs[n] ?? '', story])
+      expect(await titles([...front, ...signed], options)).toEqual(names.slice(1, 6))
       const parts = ['One', 'Two'].flatMap(n => [bold(`Part ${n}`), ...chapter(`Salt ${n}`), ...chapter(`Tar ${n}`)])
       expect(await titles([...front, ...parts], options)).toEqual([
         'Part One — Salt One',
@@ -150,11 +154,11 @@ describe('chapters headed by hand', () => {
       const scenes = (at: number) => places.slice(at, at + 3).flatMap(name => [page, bold(name), scene])
       const typed = [1, 2, 3].flatMap(n => [page, paragraph(`Chapter ${n}`), scene, ...scenes(3 * n - 3)])
       expect(await titles(typed, options)).toEqual(['Chapter 1', 'Chapter 2', 'Chapter 3'])
-      const days = (at: number) => places.slice(at, at + 3).flatMap(name => [page, bold(`${name}, 9 May`), scene])
+      const days = (at: number) => places.slice(at, at + 3).flatMap(name => [page, bold(`${name}, 9 May`), story])
       const capitals = ['MAM', 'THE FERRY', 'GOING BACK'].flatMap((name, n) => [
         page,
         paragraph(name),
-        scene,
+        story,
         ...days(3 * n),
       ])
       expect(await titles(capitals, options)).toEqual(['Mam', 'The Ferry', 'Going Back'])
