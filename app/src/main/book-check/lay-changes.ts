@@ -36,11 +36,14 @@ export function layChanges(text: string, changes: readonly BookFinding[]) {
     const now = paragraphNow(longer, finding)
     if (!now || words.some(({ at, quote, cut }) => cut && at <= now.at && at + quote.length >= now.end)) continue
     done.push(finding.id)
-    const from = replacesParagraph(finding) ? now.at : now.end
-    const put = replacesParagraph(finding) ? finding.fix : finding.fix.slice(finding.quote.length)
+    const [from, put] = replacesParagraph(finding)
+      ? [now.at, finding.fix]
+      : [now.end, finding.fix.slice(finding.quote.length)]
+    // They are there already, but a paragraph that is only to be shorter begins so too.
     if (longer.startsWith(put, from) && from + put.length >= now.end) continue
     longer = longer.slice(0, from) + put + longer.slice(now.end)
     const more = put.length - (now.end - from)
+    // What was to change inside a replaced paragraph would be looked for elsewhere.
     words = words
       .filter(({ at }) => at < from || at >= now.end)
       .map(change => (change.at >= now.end ? { ...change, at: change.at + more } : change))

@@ -145,6 +145,7 @@ export function headingEnd(lines: readonly string[], n: number) {
   const more = lines.slice(n + 1, end)
   // It may ask: "who lit the lamp?"
   if (!more.length || more.length >= MOST_LINES || endsSentence(more.at(-1)!.replace(/\s*\?$/, ''))) return n + 1
+  // No name ends in "the" or "des".
   const wasBroken = lines[n].length > LONG_LINE && /\s\p{Ll}{1,3}$/u.test(lines[n])
   return wasBroken || more.some(line => /^\p{Ll}/u.test(line)) ? end : n + 1
 }
