@@ -72,6 +72,12 @@ export function outsidePages(suite: () => RunningSuite, window: () => Page, pati
 
   return {
     sees,
+    /** Opens a page of the site anew, and waits for it: until then the one before shows, which may be the same. */
+    async openAnew(view: 'write' | 'manga', path: string) {
+      await inPage(view, 'void (window.isBefore = true)')
+      await suite().inMain(({ api }, view, path) => api['nav.open']?.(view, { path, fresh: true }), view, path)
+      await until(path, () => inPage(view, `!window.isBefore && document.readyState === 'complete'`))
+    },
     press,
     /** Runs a script in a page from outside and answers its value. */
     inPage,

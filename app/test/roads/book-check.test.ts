@@ -82,7 +82,7 @@ test('a save keeps what is being typed in Write, and its changes stay too', asyn
   const tide = own.add(ADA.id, { title: 'Tide' })
   const chapter = own.addChapter(tide, 'One', 'She saw the the boat.')
   const id = String(tide.id)
-  await suite.ask('nav.open', 'write', { path: `/dashboard/write.php?id=${id}`, fresh: true })
+  await suite.openAnew('write', `/dashboard/write.php?id=${id}`)
   await sees('write', '#chapterText')
   const { findings } = (await suite.ask('bookcheck.run', id, {})) as CheckState
   await suite.ask(
@@ -128,7 +128,7 @@ test('words that the site refuses stay in Write, whatever becomes of a save', as
   const reef = own.add(ADA.id, { title: 'Reef' })
   const chapter = own.addChapter(reef, 'One', 'She saw the the boat.')
   const id = String(reef.id)
-  await suite.ask('nav.open', 'write', { path: `/dashboard/write.php?id=${id}`, fresh: true })
+  await suite.openAnew('write', `/dashboard/write.php?id=${id}`)
   const shown = () => inPage('write', 'chapterText.value')
   await expect.poll(shown).toBe(chapter.content)
   const { findings } = (await suite.ask('bookcheck.run', id, {})) as CheckState

@@ -38,7 +38,7 @@ async function slowly() {
 const stopTimers = (view: 'write' | 'manga') => suite.inPage(view, 'void (window.setTimeout = () => 0)')
 
 async function write(words: string) {
-  await suite.ask('nav.open', 'write', { path: `/dashboard/write.php?id=${book().id}`, fresh: true })
+  await suite.openAnew('write', `/dashboard/write.php?id=${book().id}`)
   await suite.sees('write', '#chapterText')
   await stopTimers('write')
   await suite.type('write', '#chapterText', `${words} `)
@@ -124,7 +124,7 @@ test('nor does a link on the page itself, nor the page anew', async () => {
 })
 
 test('nor of words that are still on their way', async () => {
-  await suite.ask('nav.open', 'write', { path: `/dashboard/write.php?id=${book().id}`, fresh: true })
+  await suite.openAnew('write', `/dashboard/write.php?id=${book().id}`)
   await suite.sees('write', '#chapterText')
   let arrive = () => {}
   const how = new Promise<void>(resolve => (arrive = resolve))

@@ -15,8 +15,7 @@ afterAll(() => suite.end())
 
 const ada = services.held.people.find(({ email }) => email === ADA.email) as Person
 const book = shelf(services).of(ada)[0]!
-const open = (tab: string) =>
-  suite.ask('nav.open', 'write', { path: `/dashboard/write.php?id=${book.id}&tab=${tab}`, fresh: true })
+const open = (tab: string) => suite.openAnew('write', `/dashboard/write.php?id=${book.id}&tab=${tab}`)
 const toast = (text: string | RegExp) => shell.getByText(text).first().waitFor()
 
 beforeEach(() => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type TestSuite, testSuite } from '../../../test/suite.ts'
+import { SITE } from '../core/config.ts'
 
 let suite: TestSuite
 const settled = () => new Promise(setImmediate)
@@ -64,6 +65,22 @@ test('a sign-out that would lose words changes nothing while the person stays', 
   expect(suite.desktop.called('dialogs.message').at(-1)![1]).toMatchObject({
     message: 'Manga & Comics couldn’t save your last changes',
   })
+})
+
+test('words that a renewed sign-in is just saving are waited for, not asked about', async () => {
+  const { ctx } = suite
+  const { state, ask } = suite.page('write')
+  ctx.account!.token.set(`qfa_${'a'.repeat(48)}`)
+  vi.spyOn(ctx.account!, 'siteSignedIn').mockResolvedValue(true)
+  let renew = () => {}
+  vi.spyOn(ctx.account!, 'reenter').mockReturnValue(new Promise(resolve => (renew = () => resolve({ ok: true }))))
+  state.unsaved = true
+  ask('will-redirect', `${SITE}/login`)
+  const leaving = ctx.mayLeave()
+  await settled()
+  state.unsaved = false
+  renew()
+  expect([await leaving, asked()]).toEqual([true, 0])
 })
 
 test('a long comic that is still on its way is waited for, and never said to be lost', async () => {
