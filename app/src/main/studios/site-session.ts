@@ -97,9 +97,10 @@ export function siteSession(ctx: Context) {
       // The site may have let in somebody else, whose the page's words must not become.
       if (!account.token.get() || account.fingerprint() !== ctx.prefs.get('accountId')) return
       const isIn = await inTime(account.siteSignedIn(), ANSWER_MS, () => null)
+      if (isIn === null) return
       // A renewal that is under way saves what the page holds, and is waited for.
-      if (isIn === false || entering) await reenter()
-      else if (isIn && (await takeToken(page))) await page.lastWords()
+      if (!isIn || entering) await reenter()
+      else if (await takeToken(page)) await page.lastWords()
     },
 
     /** Leads to the sign-in screen where the site stays closed. */
