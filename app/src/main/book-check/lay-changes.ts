@@ -26,13 +26,19 @@ function withoutOverlaps(changes: readonly BookFinding[]) {
   })
 }
 
+/** Each goes in right behind its paragraph, so the last comes first; what replaces a paragraph would hide it from them. */
+const additions = (changes: readonly BookFinding[]) => [
+  ...changes.filter(change => adds(change) && !replacesParagraph(change)).toReversed(),
+  ...changes.filter(replacesParagraph),
+]
+
 /** `done` are the ids of exactly those changes that the new text holds. Titles are not for here. */
 export function layChanges(text: string, changes: readonly BookFinding[]) {
   let words = withoutOverlaps(changes).map(change => ({ ...change, chapter: 0 }))
   let longer = text
   const done: string[] = []
   // First, while their paragraph still reads as the person left it.
-  for (const finding of changes.filter(adds)) {
+  for (const finding of additions(changes)) {
     const now = paragraphNow(longer, finding)
     if (!now || words.some(({ at, quote, cut }) => cut && at <= now.at && at + quote.length >= now.end)) continue
     done.push(finding.id)

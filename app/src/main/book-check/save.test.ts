@@ -309,6 +309,13 @@ describe('changes laid on a chapter', () => {
     [TEXT.replace('The boat', 'A boat'), [grow], ['grow'], /^Her.+\n\nA boat .+spoke\.\n\nNew\.$/],
     [`${TEXT}\n\n${PARAGRAPH}`, [grow], [], /spoke\.$/],
     [`${TEXT}\n\nNew.`, [grow], ['grow'], /spoke\.\n\nNew\.$/],
+    // Two things that the book was to tell, one after the other.
+    [
+      TEXT,
+      [grow, { ...grow, id: 'then', fix: `${PARAGRAPH}\n\nThen.` }],
+      ['then', 'grow'],
+      /spoke\.\n\nNew\.\n\nThen\.$/,
+    ],
     [
       TEXT,
       [{ ...grow, fix: 'All mine.' }, change('end', 'tell', 'Nobody spoke.', '.')],
@@ -316,6 +323,7 @@ describe('changes laid on a chapter', () => {
       /wet\.\n\nAll mine\.$/,
     ],
     [TEXT, [{ ...grow, fix: PARAGRAPH.replace(' Nobody spoke.', '') }], ['grow'], /home\.$/],
+    [TEXT, [{ ...grow, id: 'mine', fix: 'All mine.' }, grow], ['grow', 'mine'], /wet\.\n\nAll mine\.\n\nNew\.$/],
     [`So. ${TEXT} Nobody spoke.`, [change('end', 'tell', 'Nobody spoke.', '.')], [], /spoke\. Nobody spoke\.$/],
   ])('(%#)', (text, changes, done, result) =>
     expect(layChanges(text, changes)).toEqual({ done, text: expect.stringMatching(result) }),
