@@ -283,18 +283,22 @@ test('lists and choosers open in the page, where they can be seen', async () => 
   click(300, 60)
   await eventually(() => page.runScript('list.value')).toBe('One')
 
-  // A day that the field doesn't take, and one that it does.
-  const day = (at: number) => `(() => {
-    const { x, y, width } = document.documentElement.lastElementChild.getBoundingClientRect()
-    return [x + width * (${at} + 0.5) / 7, y]
+  // A day that the field doesn't take, and one that it does. How high their rows are, its typeface says.
+  const day = (rowFromBelow: number) => `(() => {
+    const { x, width, bottom } = document.documentElement.lastElementChild.getBoundingClientRect()
+    const { fontSize, fontFamily } = getComputedStyle(date)
+    const line = Object.assign(document.createElement('span'), { textContent: '1' })
+    line.style.cssText = 'position: absolute; font: ' + fontSize + ' ' + fontFamily
+    document.body.append(line)
+    const row = line.offsetHeight + 10
+    line.remove()
+    return [x + width * 5.5 / 7, bottom - 5 - row * (${rowFromBelow} + 0.5)]
   })()`
   click(440, 70)
   await expect
     .poll(() => page.runScript('document.documentElement.lastElementChild.matches(":popover-open")'))
     .toBe(true)
-  const [x, y] = (await page.runScript(day(5))) as [number, number]
-  click(x, y + 140)
-  click(x, y + 92)
+  for (const row of [0, 2]) click(...((await page.runScript(day(row))) as [number, number]))
   await eventually(() => page.runScript('date.value')).toMatch(/^2026-02-(0[6-9]|1\d)$/)
 
   click(300, 120)
