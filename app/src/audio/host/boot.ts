@@ -120,8 +120,12 @@ function makeActivity({ page, awake }: Host, studio: Studio) {
 function makeSetups(host: Host, studio: Studio, activity: Activity) {
   const { ctx, page, pack, models, narrator, awake, prefs, aiChanged } = host
   const setups = setupQueue({
-    install: (id, choices) =>
-      awake.during(() => activity.run('install', null, () => studio.installEngine(id, choices))),
+    async install(id, choices) {
+      const engines = await awake.during(() => activity.run('install', null, () => studio.installEngine(id, choices)))
+      // It may have waited for these voices.
+      resumeQueue(host)
+      return engines
+    },
     checkRepo: () => studio.hardwareInfo().then(() => studio.checkRepo()),
     pack,
     models,

@@ -26,5 +26,6 @@ test.each([
   const pack = { status: () => ({ python: null }) }
   const host = { booted: { studio }, engine: null, pack, ctx: { logger: { log() {} } } }
   expect(resumeQueue(host as never)).toBe(begins)
-  expect([recorder.kick, recorder.pause].map(({ mock }) => mock.calls.length)).toEqual(begins ? [1, 0] : [0, 1])
+  // A pause would outlast the voices' set-up.
+  expect([recorder.kick, recorder.pause].map(({ mock }) => mock.calls.length)).toEqual([begins ? 1 : 0, 0])
 })
