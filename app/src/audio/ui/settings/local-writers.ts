@@ -157,8 +157,9 @@ function followWriters(box: HTMLElement, first: View, onRoute: (route: string) =
 
   show(first)
   A.whileShown(box, 'localai', hear)
-  // One for adults is taken by whoever asks for it, never by looking.
-  takeOver(view.writers.find(({ installed, content }) => installed && content !== 'uncensored')?.id, IS_HELPER)
+  // One for adults is taken into use by whoever asks for it, never by looking.
+  const forAll = view.writers.find(({ installed, content }) => installed && content !== 'uncensored')
+  takeOver(view.active || forAll?.id, IS_HELPER)
 }
 
 /** `onRoute` is told when Local AI has become the text helper. */
