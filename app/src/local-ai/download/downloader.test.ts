@@ -283,6 +283,23 @@ test('after a restart every download shows as what it was, paused, whatever it h
   ).toEqual(['alone'])
 })
 
+test('where the list is lost, what a download has brought tells which one it was', async () => {
+  hub.troubles.push({}, { silentAfter: 100_000 })
+  const made = downloader()
+  made.start(catalog, model('second'))
+  await expect.poll(() => existsSync(part('llm/shared.gguf')) && statSync(part('llm/shared.gguf')).size).toBe(100_000)
+  made.pause('second')
+  await end(made, 'second')
+  rmSync(join(home, 'downloads.json'))
+
+  store = new Store(home)
+  const next = downloader()
+  expect(next.takeUp(catalog)).toMatchObject([{ id: 'second', state: 'paused', received: SIZE + 100_000 }])
+  next.resume('second')
+  expect((await end(next, 'second')).state).toBe('done')
+  expect(hub.requests[2]).toEqual({ file: 'llm/shared.gguf', range: 'bytes=100000-' })
+})
+
 test('a download that ended with the suite in its last moment is there at the next start', () => {
   put(join(home, 'llm/alone.gguf'), bytes.get('llm/alone.gguf')!)
   writeFileSync(join(home, 'downloads.json'), '{"downloads":[{"id":"alone"},{"id":"on no list now"},7]}')
