@@ -4,6 +4,7 @@ import { longerThan } from '../writing/refusal.ts'
 import { type ServeOptions, serve } from '../writing/serve.ts'
 import type { Writer } from '../writing/text-launch.ts'
 import { LocalAiError } from './failures.ts'
+import { ctxOf } from './in-use.ts'
 import { answerAgain, type ChatBody, hadNoRoom, requestBody } from './request-body.ts'
 import { type State, tell } from './service-parts.ts'
 import { streamChat } from './stream.ts'
@@ -21,14 +22,14 @@ async function stream({ text }: State, writer: Writer, body: ChatBody, options: 
       return answer
     } catch (error) {
       if (!(error instanceof LocalAiError)) throw error
-      const { soFar, code, diag } = error
+      const { soFar, code, diag, promptTokens = 0 } = error
       if (code === 'too long') throw tooLong(diag)
       if (soFar && kept) return soFar.content.length > kept.content.length ? soFar : kept
       if (soFar) {
         kept = soFar
         continue
       }
-      const again = error.emptyAtLength ? answerAgain(body) : null
+      const again = error.emptyAtLength ? answerAgain(body, ctxOf(writer) - promptTokens) : null
       if (!again) throw error
       return { ...(await streamChat(text, again, options)), retriedEmpty: diag || (true as const) }
     }

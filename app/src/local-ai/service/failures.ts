@@ -9,6 +9,8 @@ interface Details extends ErrorFlags {
   diag?: string
   /** The writer used up its tokens before the first word. */
   emptyAtLength?: boolean
+  /** Tokens of that request, as the engine counted them. */
+  promptTokens?: number
   /** The engine broke off, and this had come. */
   soFar?: Streamed
   lowMemory?: boolean
@@ -20,6 +22,7 @@ export class LocalAiError extends PersonError {
   declare readonly code: Problem
   declare readonly diag?: string
   declare readonly emptyAtLength?: boolean
+  declare readonly promptTokens?: number
   declare readonly soFar?: Streamed
   declare readonly lowMemory?: boolean
 

@@ -51,9 +51,10 @@ test('the writer’s hint goes first', () => {
 })
 
 test.each([
-  [600, 2_048],
-  [4_096, 8_192],
-  [10_000, undefined],
-])('an empty answer of %i tokens is asked again with %s', (max_tokens, again) => {
-  expect(answerAgain({ messages: [], max_tokens })?.max_tokens).toBe(again)
+  [1_000, 3_000, 2_048],
+  [1_000, 1_000, undefined],
+  [4_096, 20_000, 8_192],
+  [10_000, 20_000, undefined],
+])('an empty answer of %i tokens with room for %i is asked again with %s', (max_tokens, room, again) => {
+  expect(answerAgain({ messages: [], max_tokens }, room)?.max_tokens).toBe(again)
 })

@@ -84,9 +84,12 @@ export function requestBody(writer: Writer, request: WritingRequest): ChatBody {
 export const hadNoRoom = ({ finish_reason, usage: { completion_tokens: written } }: Streamed) =>
   finish_reason === 'length' && written > 0 && written < ANSWER.least
 
-/** One more try for a writer that thought until its tokens were used up; null when it can't be given more. */
-export function answerAgain(body: ChatBody): ChatBody | null {
-  const tokens = Math.min(MAX_ANSWER_TOKENS, Math.max(2 * body.max_tokens, ANSWER.leastAgain))
+/**
+ * One more try for a writer that thought until its tokens were used up; null when it can't be given more. `room`: what the
+ * request leaves of its context, by the engine's own count.
+ */
+export function answerAgain(body: ChatBody, room: number): ChatBody | null {
+  const tokens = Math.min(room, MAX_ANSWER_TOKENS, Math.max(2 * body.max_tokens, ANSWER.leastAgain))
   if (tokens <= body.max_tokens) return null
   const [first, ...rest] = body.messages
   const messages =

@@ -61,6 +61,13 @@ test('a writer that thinks until its tokens are used up is asked once more', asy
   await expect(ai.complete(thinking(3_000))).rejects.toMatchObject({ code: 'empty' })
 })
 
+test('nor is it asked again where its context was full', async () => {
+  const { ai, writerAsked } = start()
+  const request = { ...asking(`say <think>${'hm '.repeat(19_000)}`), max_tokens: 4_096 }
+  await expect(ai.complete(request)).rejects.toMatchObject({ code: 'empty' })
+  expect(writerAsked()).toHaveLength(1)
+})
+
 test('an answer that the engine breaks off is asked for once more; then what has come is kept', async () => {
   const { ai, writerAsked } = start()
   const answer = await ai.complete(asking('break Once upon a time'))
