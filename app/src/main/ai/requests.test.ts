@@ -256,7 +256,7 @@ test('requests are checked, then handed to their workspace, whose failures stay 
   Object.assign(ctx, { manga: { ai }, audio: { ai: { ...ai, overview: () => ({ ready: true }) } } })
   expect(await api['ai.overview']()).toMatchObject({ manga: NO_LINE, audio: { ...NO_LINE, ready: true } })
   expect(await api['ai.model']('manga', 'use', 7)).toEqual(refused('Something went wrong. Try again.'))
-  expect(log()).toMatch(/manga overview: It broke\.\n.*ERROR ai +Error: It broke\. at/)
+  expect(log()).toMatch(/manga overview: It broke\.\n.*ERROR ai +manga model: Error: It broke\. at/)
   await api['ai.key']('audio', { provider: 'p'.repeat(99), key: 'k'.repeat(999) })
   expect(key).toHaveBeenCalledWith({ provider: 'p'.repeat(60), key: 'k'.repeat(600) })
 

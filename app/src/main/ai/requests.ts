@@ -37,12 +37,12 @@ export function aiRequests(ctx: Context, write: WorkspaceAi) {
     }
   }
 
-  async function change(ws: Workspace, work: (ai: WorkspaceAi) => AiAnswer | Promise<AiAnswer>) {
+  async function change(ws: Workspace, name: string, work: (ai: WorkspaceAi) => AiAnswer | Promise<AiAnswer>) {
     try {
       const ai = aiOf(ws)
       return ai ? await work(ai) : refusal('Not available yet.')
     } catch (error) {
-      return refusalFor(error)
+      return refusalFor(error, `${ws} ${name}`)
     } finally {
       ctx.ai.changed()
     }
@@ -63,20 +63,20 @@ export function aiRequests(ctx: Context, write: WorkspaceAi) {
   api['ai.model'] = (where, what, id) => {
     const ws = oneOf(WORKSPACES, where)
     const action = oneOf(ACTIONS, what)
-    return ws && action ? change(ws, ai => ai.model(action, String(id ?? ''))) : refusal('Unknown action.')
+    return ws && action ? change(ws, 'model', ai => ai.model(action, String(id ?? ''))) : refusal('Unknown action.')
   }
 
   api['ai.choose'] = (where, how) => {
     const ws = oneOf(WORKSPACES, where)
     const way = oneOf(WAYS, how)
-    return ws && way ? change(ws, ai => ai.choose(way)) : refusal('Unknown choice.')
+    return ws && way ? change(ws, 'choose', ai => ai.choose(way)) : refusal('Unknown choice.')
   }
 
   api['ai.key'] = (where, given) => {
     const ws = oneOf(WORKSPACES, where)
     const { provider, key } = recordOf(given)
     if (!ws) return refusal('Unknown choice.')
-    return change(ws, ai => ai.key({ provider: cut(provider, 60), key: cut(key, 600) }))
+    return change(ws, 'key', ai => ai.key({ provider: cut(provider, 60), key: cut(key, 600) }))
   }
 
   api['ai.compute'] = (_ws, value) => setCompute(ctx, value)

@@ -7,9 +7,10 @@ import type * as logger from './logger.ts'
  * logged under `source` and answered with a general sentence.
  */
 export function requestGuard({ log }: Pick<typeof logger, 'log'>, source: string) {
-  function refusalFor(error: unknown): Refusal {
+  /** `what` failed, for the log. */
+  function refusalFor(error: unknown, what = ''): Refusal {
     if (error instanceof PersonError) return refusal(error.message, error.code)
-    log('error', source, stackOf(error))
+    log('error', source, (what && `${what}: `) + stackOf(error))
     return refusal(isDiskFull(error) ? DISK_FULL : WENT_WRONG)
   }
 
