@@ -45,6 +45,10 @@ test.each([
   'The Discord server went quiet at nine.',
   'She put two more chapters on Patreon.',
   'Mum found my Patreon!',
+  'Someone posted the Discord link in the school chat.',
+  'Tim checks the Discord server. My father is on it.',
+  'The cat has a Patreon!',
+  'Pr---t hat für mich auch keinen Reiz mehr, seit –«',
   'Editor: Deadline is Friday.',
   'He had to give her the golden ticket.',
 ])('story stays: %s', text => expect(stripWebNovel(text)).toMatchObject({ text, removed: 0 }))
@@ -62,6 +66,12 @@ test.each([
   'Buy me a coffee.',
   'Support me on Patreon',
   'Patreon is 15 chapters ahead.',
+  'Patreon link below!',
+  'Next chapter is already up on Patreon.',
+  'The rest of this arc is on Patreon.',
+  'Come hang out on our Discord server!',
+  'We have a Discord server!',
+  'Los próximos capítulos ya están en Patreon.',
   'Soutenez-moi sur Patreon !',
   'Discord server: lin-moss',
 ])('a note goes: %s', text => expect(stripWebNovel(text).text).toBe(''))
