@@ -58,6 +58,10 @@ const isContentsPage = (links: number, size: number) =>
 
 const isChapterAddress = (url: string) => CHAPTER_ADDRESS.test(new URL(url).pathname)
 
+/** Whether a heading says something else than the page's title. */
+const hasOwnHeading = ({ titleParts, headings }: PageRecord) =>
+  headings.some(heading => !titleParts.some(part => part.toLowerCase() === heading.toLowerCase()))
+
 /**
  * Whether a next link led to the book's own page, as a last chapter's often does: one with a list of chapters, or with a
  * way to the first of them and none to a new one. `before` is the page the link stood on: what each chapter shows beside
@@ -74,8 +78,11 @@ export async function isBooksPage({ html, url }: FetchedPage, page: PageRecord, 
   const leadsBack = ways.first !== null && (!next || next === ways.first || seen.has(next))
   if (!leadsBack) return false
   const above = await apart.page(before, url)
+  const isTitled = (one: PageRecord, other: PageRecord) => one.titleParts.some(part => !other.titleParts.includes(part))
   // A last chapter may have a way back to the first too, but also a name of its own.
-  return above.links.first === null && page.titleParts.every(part => above.titleParts.includes(part))
+  if (above.links.first !== null || isTitled(page, above)) return false
+  // Where all pages share one title, their headings name the chapters.
+  return isTitled(above, page) || (hasOwnHeading(above) && !hasOwnHeading(page))
 }
 
 /** A book's full list, where a page that shows none or only the newest chapters links to it. */

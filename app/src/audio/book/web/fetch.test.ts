@@ -138,6 +138,8 @@ test('letters come out as they were written', () => {
   expect(decode(Buffer.from([0xcf]), "text/html; charset='windows-1251'")).toBe('П')
   expect(decode(Buffer.from('“é”'), 'text/html; charset=klingon')).toBe('“é”')
   expect(decode(Buffer.from('Un café à Noël', 'latin1'), 'text/plain')).toBe('Un café à Noël')
+  const damaged = Buffer.concat([Buffer.from('“Déjà,” she said. It'), Buffer.of(0x92), Buffer.from('s late…')])
+  expect(decode(damaged, 'text/html')).toBe('“Déjà,” she said. It\ufffds late…')
 })
 
 test('a check’s script makes a refusal of an error page only', () => {

@@ -57,6 +57,15 @@ const MOST_BYTES = 64 * 1024 * 1024
 const READABLE = /html|xml|text\/plain|json/i
 const GUARDS = /cloudflare|ddos-guard|sucuri/i
 
+/** UTF-8 with bad bytes in it: more letters beyond the plain ones read right than don't. Null for any other text. */
+function damagedUtf8(body: Uint8Array) {
+  const text = decodeBytes(body)
+  // One at the very end is a letter that was cut off.
+  const bad = text.slice(0, -1).match(/\ufffd/g)?.length ?? 0
+  const good = text.match(/[^\0-\x7f\ufffd]/g)?.length ?? 0
+  return bad > 0 && bad < good ? text : null
+}
+
 /** Bytes of a page as text: by the label of its header, else of its first meta tag that has one, else as a file without one. */
 export function decode(body: Uint8Array | string, contentType = '') {
   if (typeof body === 'string') return body
@@ -64,7 +73,7 @@ export function decode(body: Uint8Array | string, contentType = '') {
   const head = Buffer.from(body.subarray(0, 4096)).toString('latin1')
   const meta = head.match(/<meta[^<>]*/gi)?.find(tag => label.test(tag)) ?? ''
   const name = label.exec(contentType)?.[1] ?? label.exec(meta)?.[1]
-  if (!name) return decodeText(body)
+  if (!name) return damagedUtf8(body) ?? decodeText(body)
   try {
     return decodeBytes(body, name)
   } catch {

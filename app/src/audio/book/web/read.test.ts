@@ -331,6 +331,20 @@ describe('the last chapter’s next link leads to the book’s own page', () => 
     expect((await read(Object.fromEntries(named), '/ferry')).titles).toHaveLength(names.length)
   })
 
+  test.each([
+    ['headings name the chapters', (name: string) => `<h1>The Iron Lantern</h1><h1>${name}</h1>`, 3],
+    // Rather one chapter too many, which can be seen, than one too few.
+    ['nothing tells the chapters from the book', () => '<h1>The Iron Lantern</h1>', 4],
+  ])('where all pages share one title and %s, the last chapter is read too', async (_, heading, withBook) => {
+    const again = '<a href="/ferry">Read from the beginning</a>'
+    const page = (name: string, next?: string) =>
+      chapterPage(1, { title: 'The Iron Lantern', next, body: heading(name) + prose(name) + (next ? '' : again) })
+    const pages = { '/ferry': page('ferry', '/salt'), '/salt': page('salt', '/fog') }
+    expect((await read({ ...pages, '/fog': page('fog') }, '/ferry')).titles).toHaveLength(3)
+    const onward = { ...pages, '/fog': page('fog', '/book'), '/book': blurb + again }
+    expect((await read(onward, '/ferry')).titles).toHaveLength(withBook)
+  })
+
   test('but a list that every chapter shows beside its story ends nothing', async () => {
     const body = (n: number) => `${prose(n)}<ul class="toc">${items(numbers(1, 30))}</ul>`
     const pages = {
