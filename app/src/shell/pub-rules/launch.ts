@@ -1,3 +1,4 @@
+import { isEnglish, phrasesIn } from '../../common/language/book-phrases.ts'
 import type { BookFacts, PartSlot } from '../../common/records/book-record.ts'
 import { genresIn } from '../covers/genres.ts'
 import { aiSaid } from './disclosure.ts'
@@ -154,14 +155,19 @@ export interface AdvanceReader {
   role?: string
 }
 
+/** What a letter says of the day alone; in other languages a line such as "Date de parution : [date]". */
+const OF_THE_DAY = /[\r\n]*The book comes out on \[date\]\.[ \t]*/i
+const LINE_OF_THE_DAY = /[\r\n]*^(?:[^\r\n[\]]*[:：] ?)?\[date\][ \t]*$/im
+
 /** The author's own drafted letter, filled in for this reader. */
-function drafted(letter: string, name: string, url: string, out: string) {
-  const dated = out ? letter : letter.replace(/[\r\n]*The book comes out on \[date\]\.[ \t]*/i, '\n')
+function drafted(letter: string, name: string, url: string, out: string, language?: string) {
+  const inEnglish = isEnglish(language)
+  const dated = out ? letter : letter.replace(inEnglish ? OF_THE_DAY : LINE_OF_THE_DAY, '\n')
   return dated
     .replace(/\[name\]/gi, () => name)
     .replace(/^(Dear|Hello|Hi)\s+(?:reader|friend)\s*,/i, (_, greeting: string) => `${greeting} ${name},`)
     .replace(/\[link\]/gi, () => url)
-    .replace(/\[date\]/gi, () => out || 'the day it comes out')
+    .replace(/\[date\]/gi, () => out || (inEnglish ? 'the day it comes out' : phrasesIn(language).press.date))
     .replace(/(?:\r?\n){3,}/g, '\n\n')
     .trim()
 }
@@ -176,7 +182,7 @@ export function invitation(
   const url = reader.url ?? ''
   const editor = reader.role === 'editor'
   const own = editor ? undefined : record?.kit?.items?.find(item => item.kind === 'arc-invite')?.text
-  if (own && /\[link\]/i.test(own)) return drafted(own, name, url, out)
+  if (own && /\[link\]/i.test(own)) return drafted(own, name, url, out, record?.language)
   const ask = editor
     ? ' You can leave a note on any chapter: select the passage it is about first.'
     : ` If you enjoy it, an honest review${out ? ` on the day it comes out (${out})` : ' when it comes out'} would mean a great deal.`

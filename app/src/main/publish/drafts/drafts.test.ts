@@ -232,21 +232,26 @@ describe('a piece is made whole', () => {
       launch: { date: '2027-03-14' },
       links: [link('kobo', 'Kobo')],
       bio: 'Am Meer.',
+      price: { print: 9, currency: 'EUR' },
     }
     const german = record({ ...book, language: 'de' })
     const letter = 'Liebe Leserinnen und Leser,\n\n*Salz* ist da.\n\nHerzlich\nMara Ellison'
     const greeted = letter.replaceAll('*', '')
     expect(fill(german, 'newsletter', letter)).toBe(`${greeted}\n\nWo es das Buch gibt: https://kobo.example/$&`)
-    expect(fill(german, 'arc-invite', letter)).toBe(
-      `${greeted}\n\nWo es das Buch gibt: [link]\n\nErscheinungstermin: [date]`,
+    expect(fill(german, 'arc-invite', 'Hallo [Name],\n\nlies mit!\n\nMara Ellison')).toBe(
+      'Hallo [Name],\n\nlies mit!\n\nMara Ellison\n\nDas ganze Buch:\n[link]\n\nErscheinungstermin: [date]',
     )
-    expect(fill(german, 'press', 'Neu: Salz\n\nDie Geschichte.')).toBe(
-      'Neu: Salz\n\nDie Geschichte.\n\nErscheinungstermin: 14. März 2027\n\nKobo: https://kobo.example/$&\n\nAm Meer.\n\nPressekontakt: [your name and email address]',
-    )
+    expect(fill(german, 'arc-invite', letter)).toMatch(/^\[name\],\n\nLiebe/)
+    expect(fill(german, 'press', 'Neu: Salz\n\nDie Geschichte.').split('\n\n')).toEqual([
+      ...['Neu: Salz', 'Die Geschichte.', 'Erscheinungstermin: 14. März 2027', 'Taschenbuch: 9,00\u00a0€'],
+      ...['Kobo: https://kobo.example/$&', 'Zur Person\nAm Meer.', 'Pressekontakt: [your name and email address]'],
+    ])
     // The suite has no words in Latvian, and brings none in English.
-    expect(fill(record({ ...book, language: 'lv' }), 'newsletter', 'Sveiki!\n\nSāls ir klāt.')).toBe(
+    const latvian = record({ ...book, language: 'lv' })
+    expect(fill(latvian, 'newsletter', 'Sveiki!\n\nSāls ir klāt.')).toBe(
       'Sveiki!\n\nSāls ir klāt.\n\nhttps://kobo.example/$&\n\nMara Ellison',
     )
+    expect(fill(latvian, 'arc-invite', 'Sveiki, [name]!')).toBe('Sveiki, [name]!\n\n[link]\n\n[date]\n\nMara Ellison')
   })
 
   test('as a caption, with a dozen hashtags at most, none dated or twice', () => {

@@ -1,6 +1,7 @@
 // Makes a drafted piece whole with what the record knows. What nothing knows stays in its brackets, for the person.
 
 import { filled, isEnglish, phrasesIn } from '../../../common/language/book-phrases.ts'
+import { upperIn } from '../../../common/language/every-script.ts'
 import type { BookRecord } from '../../../common/records/book-record.ts'
 import { CONTACT_GAP, linkName, ownShop } from '../../../shell/pub-rules/links.ts'
 import { words } from '../../../shell/pub-rules/sums.ts'
@@ -91,26 +92,35 @@ export function bodyOnly(text: string, { author }: BookRecord) {
 
 const paragraphs = (...blocks: (string | false)[]) => blocks.filter(Boolean).join('\n\n')
 
-/** A fact in a book's own language; the bare fact where the suite has no words for it. */
-function inOwnWords(language: string, name: 'buy' | 'date' | 'contact', fact: string) {
-  const phrases = phrasesIn(language)
-  return phrases === phrasesIn('en') ? fact : fact && filled(phrases.press.line, { k: phrases.press[name], v: fact })
+/** Facts stand bare where the suite has no words for a book's language. */
+const isBare = (language: string, fact: string) => !fact || phrasesIn(language) === phrasesIn('en')
+
+function named(language: string, name: string, fact: string) {
+  const k = upperIn(name.charAt(0), language) + name.slice(1)
+  return isBare(language, fact) ? fact : filled(phrasesIn(language).press.line, { k, v: fact })
 }
 
+const under = (language: string, heading: string, fact: string) =>
+  isBare(language, fact) ? fact : `${heading}\n${fact}`
+
 /** In other languages the writer greets and signs itself: nobody here would know it again. */
-function ownLetter({ language, author }: BookRecord, text: string, link: string, date = '') {
+function ownLetter({ author }: BookRecord, text: string, ...facts: (string | false)[]) {
   const body = text.trim()
-  return paragraphs(
-    body,
-    !/\[link\]|https?:\/\//i.test(body) && inOwnWords(language, 'buy', link || '[link]'),
-    date && !body.includes(date) && inOwnWords(language, 'date', date),
-    !body.slice(-120).includes(author) && author,
-  )
+  return paragraphs(body, ...facts, !body.slice(-120).includes(author) && author)
 }
 
 /** Its gaps stay: each reader's own name, link and date go in when it is copied for them. */
 function invitation(record: BookRecord, text: string) {
-  if (!isEnglish(record.language)) return ownLetter(record, text, '[link]', '[date]')
+  const { language } = record
+  if (!isEnglish(language)) {
+    const { whole, press } = phrasesIn(language)
+    return ownLetter(
+      record,
+      /\[name\]/i.test(text) ? text : `[name],\n\n${text}`,
+      !/\[link\]/i.test(text) && under(language, whole, '[link]'),
+      !/\[date\]/i.test(text) && named(language, press.date, '[date]'),
+    )
+  }
   const body = bodyOnly(text, record).replace(/\[(?:reading link|the link|your link|url|link)\]/gi, '[link]')
   const [first, ...rest] = body.split(/\n\s*\n/)
   return paragraphs(
@@ -124,9 +134,11 @@ function invitation(record: BookRecord, text: string) {
 }
 
 function newsletter(record: BookRecord, text: string, { link }: Known) {
-  if (!isEnglish(record.language)) return ownLetter(record, text, link)
-  const body = bodyOnly(text, record)
+  const { language } = record
+  const body = isEnglish(language) ? bodyOnly(text, record) : text
   const hasLink = /\[link\]|https?:\/\//i.test(body)
+  if (!isEnglish(language))
+    return ownLetter(record, body, !hasLink && named(language, phrasesIn(language).press.buy, link || '[link]'))
   return paragraphs('Dear reader,', body, !hasLink && (link || '[link]'), record.author || '[your name]')
 }
 
@@ -153,8 +165,16 @@ function pressRelease(record: BookRecord, text: string, facts: Known) {
   if (!isEnglish(language)) {
     const nameOf = (link: BookRecord['links'][number]) => (ownShop(link) ? record.author : linkName(link))
     const shops = record.links.slice(0, 8).map(link => `${nameOf(link)}: ${link.url}`)
-    const date = inOwnWords(language, 'date', facts.date)
-    return paragraphs(body.trim(), date, shops.join('\n'), bio, inOwnWords(language, 'contact', contact))
+    const { press, about, ebook, paperback, hardcover } = phrasesIn(language)
+    const { price } = record
+    return paragraphs(
+      body.trim(),
+      named(language, press.date, facts.date),
+      named(language, price.ebook ? ebook : price.print ? paperback : hardcover, facts.price),
+      shops.join('\n'),
+      under(language, about, bio),
+      named(language, press.contact, contact),
+    )
   }
   return paragraphs(
     `FOR IMMEDIATE RELEASE${facts.date && `\n${facts.date}`}`,

@@ -87,6 +87,7 @@ const greeted = (task: string, language: string) =>
   isEnglish(language)
     ? task
     : task
+        .replace('No greeting, no link, no date', 'Begin with a greeting to [name], brackets and all. No link, no date')
         .replace('No greeting, no link', 'Begin with a greeting. No link')
         .replace(' and no signature.', '. End with the name of the author.')
 
