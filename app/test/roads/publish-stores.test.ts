@@ -91,6 +91,8 @@ test('a shared book gets a link for its editor, whose note comes back', async ()
   await sees('Made, and the link is copied.')
   await soon(clipboard).toContain('/r/p/')
   const link = await clipboard()
+  // The address of the public page is shown before there is one.
+  expect((await suite.ask('app.state')).accountsHost).toBe(new URL(link).host)
   const editor = await window.context().newPage()
   await editor.goto(link)
   await editor.getByLabel('What you think').fill('The ferry scene <b>sings</b>.')

@@ -111,8 +111,7 @@ export function apiApp(ctx: Context, window: MainWindow) {
     needs2fa: prefs.get('needs2fa'),
     betweenPeople: isCutOff(prefs.get('movedIn')),
     packaged: app.isPackaged,
-    // A copy of the service on this computer has only digits for a name, and they tell an author nothing.
-    accountsHost: new URL(ctx.config.ACCOUNTS).host.replace(/^[\d.:]+$/, ''),
+    accountsHost: new URL(ctx.config.ACCOUNTS).host,
     settingsNote: settingsNote(),
   })
 

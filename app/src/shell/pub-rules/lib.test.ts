@@ -149,10 +149,13 @@ describe('store words', () => {
     ['東京で*猫*が鳴く', '<p>東京で<i>猫</i>が鳴く</p>', '東京で猫が鳴く'],
     ['“*The Tide*”, *now*—or', '<p>“<i>The Tide</i>”, <i>now</i>—or</p>', '“The Tide”, now—or'],
     ['3 * 4 * 5, d*mn and f*ck', '<p>3 * 4 * 5, d*mn and f*ck</p>', '3 * 4 * 5, d*mn and f*ck'],
+    ['What the f**k is this s**t?', '<p>What the f**k is this s**t?</p>', 'What the f**k is this s**t?'],
+    ['**No f***ing way!** F**k **it**', '<p><b>No f***ing way!</b> F**k <b>it</b></p>', 'No f***ing way! F**k it'],
+    ['un**believ**able', '<p>un<b>believ</b>able</p>', 'unbelievable'],
     ['これはAIの物語です。', '<p>これはAIの物語です。</p>', 'これはAIの物語です。'],
     ['Он работает в NASA.', '<p>Он работает в NASA.</p>', 'Он работает в NASA.'],
     ['ЧТО ДАЛЬШЕ', '<h4>ЧТО ДАЛЬШЕ</h4>', 'ЧТО ДАЛЬШЕ'],
-  ])('no star is left, and no sentence becomes a heading: %s', (text, marked, plain) =>
+  ])('only stars for letters are left, and no sentence becomes a heading: %s', (text, marked, plain) =>
     expect([pub.describe(text, ['p', 'b', 'i', 'h4']), pub.describe(text)]).toEqual([marked, plain]),
   )
 
@@ -356,6 +359,18 @@ describe('the way to readers', () => {
       'Hello there,\n\nHere is your advance copy of Tide:\nu\n\nThe link is yours alone, and it stays open until 1 May. There is a box at the end for what you think. You can leave a note on any chapter: select the passage it is about first.\n\nThank you,\nAda',
     )
   })
+
+  test.each([
+    ['de', 'Hallo [name],\n\n[link]\n\nErscheinungstermin: [date]\n\nMara', 'Hallo Anna,\n\nu\n\nMara'],
+    ['fr', 'Date de parution : [date]\n\n[link]', 'u'],
+    ['lv', '[link]\n\n[date]\n\nMara', 'u\n\nMara'],
+    ['de', '[link] kommt am [date].', 'u kommt am Erscheinungstermin.'],
+    ['en', 'Read on. The book comes out on [date]. [link]', 'Read on. \nu'],
+  ])('an invitation in %s says no day that nobody knows (%#)', (language, text, letter) =>
+    expect(
+      pub.invitation({ language, kit: { items: [{ kind: 'arc-invite', text }] } }, { name: 'Anna', url: 'u' }),
+    ).toBe(letter),
+  )
 
   test.each([
     ['Cozy Fantasy Mystery', 'cozy'],

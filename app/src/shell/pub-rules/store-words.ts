@@ -1,13 +1,15 @@
 import { inCapitals } from '../../common/language/every-script.ts'
+import { hideLetters, withHiding, withoutHiding } from '../../common/language/hidden-letters.ts'
 import type { BookFacts } from '../../common/records/book-record.ts'
 import { isNoFiction } from './disclosure.ts'
 import { SUBJECTS } from './subjects.ts'
 import type { KeywordRule } from './types.ts'
 
-const BOTH = /\*{3}(?=[^\s*])(.+?)(?<=[^\s*])\*{3}/g
-const BOLD = /\*\*(.+?)\*\*/g
+const BOTH = /\*{3}(?=[^\s*]).+?(?<=[^\s*])\*{3}/g
 /** Where words have no blanks between them, emphasis begins in the middle of a line. */
 const IN_WORD = '(?![\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Thai}])[\\p{L}\\p{M}\\p{N}*]'
+/** Two that begin within a word end at one: those of "f**k, **no**" don't belong together. */
+const BOLD = new RegExp(`(?<!${IN_WORD})\\*\\*.+?\\*\\*|\\*\\*(?:(?!\\*\\*).)+(?<=\\S)\\*\\*`, 'gu')
 /** The star of a scene break ("***") opens nothing, and one inside a word or a sum is no emphasis. */
 const ITALIC = new RegExp(`(?<!${IN_WORD})\\*(?!\\s|\\*)(.+?)(?<!\\s)\\*(?!${IN_WORD})`, 'gu')
 const PLAIN_BULLET = /^[-*] (?!\* ?\*[^\S\n]*$)(?=\S)/gm
@@ -15,11 +17,34 @@ const BULLET = /^[-•*]\s+(?=\S)/
 const SCENE_BREAK = /^\*\s*\*\s*\*\s*$/
 const NUMBERED = /^(\d+)[.)]\s+(?=\S)/
 
+type Dress = (inner: string) => string
+
+/** Stars in the place of letters stay: "What the f**k is this s**t?" */
+const unlessHiding = (signs: number, dress: Dress) => (all: string, at: number, text: string) => {
+  const inner = all.slice(signs, -signs)
+  return hideLetters(text.charAt(at - 1), inner, text.charAt(at + all.length)) ? all : dress(inner)
+}
+
+const dressed = (text: string, bold: Dress, italic: Dress) =>
+  withHiding(
+    withoutHiding(text)
+      .replace(
+        BOTH,
+        unlessHiding(3, inner => bold(italic(inner))),
+      )
+      .replace(BOLD, unlessHiding(2, bold))
+      .replace(ITALIC, (_, inner: string) => italic(inner)),
+  )
+
+const bare: Dress = inner => inner
+/** For places that take plain text. */
+export const withoutStars = (text: string) => dressed(text, bare, bare)
+
 /** The author's plain description in the markup a store's box takes; plain text when it takes no tags. */
 export function describe(text?: string | null, tags?: readonly string[] | null) {
   const plain = (text ?? '').replace(/\r\n?/g, '\n').trim()
   if (!plain) return ''
-  if (!tags) return plain.replace(BOTH, '$1').replace(BOLD, '$1').replace(ITALIC, '$1').replace(PLAIN_BULLET, '• ')
+  if (!tags) return withoutStars(plain).replace(PLAIN_BULLET, '• ')
 
   const first = (...names: string[]) => names.find(name => tags.includes(name))
   const wrapped = (tag: string | undefined, inner: string) => (tag ? `<${tag}>${inner}</${tag}>` : inner)
@@ -27,13 +52,11 @@ export function describe(text?: string | null, tags?: readonly string[] | null) 
   const bold = first('b', 'strong')
   const italic = first('i', 'em')
   const inline = (line: string) =>
-    line
-      .replace(/&/g, '&amp;')
-      .replace(/</g, '&lt;')
-      .replace(/>/g, '&gt;')
-      .replace(BOTH, (_, inner: string) => wrapped(bold, wrapped(italic, inner)))
-      .replace(BOLD, (_, inner: string) => wrapped(bold, inner))
-      .replace(ITALIC, (_, inner: string) => wrapped(italic, inner))
+    dressed(
+      line.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;'),
+      inner => wrapped(bold, inner),
+      inner => wrapped(italic, inner),
+    )
   const items = (lines: string[], marker: RegExp) => lines.map(line => inline(line.replace(marker, '')))
   const list = (tag: string, lines: string[]) => wrapped(tag, lines.map(line => wrapped('li', line)).join(''))
 

@@ -3,6 +3,7 @@
 import type { KeyedItem } from '../../../common/records/library-item.ts'
 import type { ShareAsked, ShelfItem } from '../../../main/share/types.ts'
 import { QF } from '../../lib.ts'
+import { withoutStars } from '../../pub-rules/store-words.ts'
 import { coverRows } from '../hand-overs/next-craft.ts'
 import { isSame } from '../hand-overs/things.ts'
 import { wholeThing } from '../hand-overs/whole-thing.ts'
@@ -13,8 +14,6 @@ export type Form = Required<Pick<ShareAsked, 'blurb' | 'read' | 'listen' | 'list
 export const MOST_WORDS = 600
 
 /** The shared page is plain text: the stars that make italics and bold in a store's description would stand there. */
-const withoutStars = (text: string) => text.replace(/(\*{1,2})(?![\s*])([^*\n]+?)\1/g, '$2')
-
 function shortened(description: string) {
   const text = withoutStars(description).trim()
   return text.length > MOST_WORDS ? `${text.slice(0, MOST_WORDS - 3).replace(/\s+\S*$/, '')}…` : text

@@ -7,6 +7,8 @@ import { QF } from '../../lib.ts'
 let ids = 0
 
 export const accountsHost = () => QF.S.app?.accountsHost ?? ''
+/** In a sentence. A copy of the service on this computer has only digits for a name, and they tell an author nothing. */
+export const siteName = () => accountsHost().replace(/^[\d.:]+$/, '') || 'Quillane Forge'
 
 /** Ties a note to its control, for a screen reader. */
 function noteOf(control: HTMLElement, note: Child) {

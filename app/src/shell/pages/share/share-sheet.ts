@@ -9,7 +9,7 @@ import { isSiteId } from '../hand-overs/on-screen.ts'
 import { chaptersField, kindFields, whoSees, wordsField } from './fields.ts'
 import { type Before, type Form, formFor, put } from './form.ts'
 import { linkBlock } from './link-block.ts'
-import { accountsHost, askToStop, copy, errorLine, reloadLibrary } from './parts.ts'
+import { askToStop, copy, errorLine, reloadLibrary, siteName } from './parts.ts'
 import { publicPage } from './public-page.ts'
 import { shareProfile, shelfToActOn, signInAgain } from './shelf.ts'
 
@@ -21,7 +21,7 @@ function heading(thing: KeyedItem, item?: ShelfItem) {
 const lead = (wasTakenDown: boolean) =>
   h(
     'p.dim',
-    `It gets a page of its own at ${accountsHost() || 'Quillane Forge'}. Only people you give the link to can open it, unless you also put it on your public page.`,
+    `It gets a page of its own at ${siteName()}. Only people you give the link to can open it, unless you also put it on your public page.`,
     wasTakenDown && ' An earlier share of this was taken down by Quillane Forge; sharing it again makes a new page.',
   )
 

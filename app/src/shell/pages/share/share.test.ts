@@ -87,6 +87,16 @@ test('by keyboard alone: a held Enter shares nothing, and work for adults stays 
   expect(puts()).toMatchObject([{ read: 'none', listed: false, adult: true }])
 })
 
+test('the words from the title’s description lose the stars around words, and keep those in the place of letters', async () => {
+  const { page, share } = await withShelf([], {
+    'pub.find': () => ({ ok: true, rec: { short: 'What the f**k is this s**t? A *quiet* **harbour**.', blurb: '' } }),
+  })
+  await share()
+  expect(await page.getByLabel('A few words about it (optional)').inputValue()).toBe(
+    'What the f**k is this s**t? A quiet harbour.',
+  )
+})
+
 test('what could not be taken off the public page never reads as done, even once the sheet is closed', async () => {
   let answer = (_: object) => {}
   const { page, button, toast, calls, barriers } = await withShelf([SHARED], {

@@ -6,6 +6,7 @@ import { btn, h } from '../../kit/elements.ts'
 import { note, row } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { chaptersShared } from '../../pages/share/chapters-shared.ts'
+import { siteName } from '../../pages/share/parts.ts'
 import { group } from '../kit/fields.ts'
 import { PARTS, type Screen } from './heard.ts'
 
@@ -57,10 +58,9 @@ export function itsPageGroup(screen: Screen) {
     const key = screen.desk.rec.parts[slot]
     return key ? [partRow(screen, key, name)] : []
   })
-  const site = QF.S.app?.accountsHost || 'Quillane Forge'
   return group(
     'Its page',
-    `A page for readers on ${site}: the cover, your description and, if you choose, chapters to read or a listen.`,
+    `A page for readers on ${siteName()}: the cover, your description and, if you choose, chapters to read or a listen.`,
     rows.length ? h('div.rows', rows) : note('', 'This title has no book, comic or audiobook yet.'),
   )
 }
