@@ -6,6 +6,7 @@ import { listOf, recordOf } from '../../../common/values.ts'
 import type { ReadersPage } from '../../../main/readers/types.ts'
 import { readStored, store } from '../../kit/stored.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
+import { MOST_LINKS } from './links.ts'
 
 /** By record and shared item: the addresses on its page that the record has had. */
 const KNOWN = 'qfPageLinks'
@@ -28,9 +29,11 @@ export function noteRemoved(record: string, page: ReadersPage, links: readonly B
   keep(record, page, [...new Set([...known(record, page), ...removed])])
 }
 
+/** As many as the title has room for: it has one checkout of its author's own. */
 export function linksFromElsewhere(record: string, page: ReadersPage, links: readonly BuyLink[]): BuyLink[] {
   const had = new Set([...known(record, page), ...links.map(({ url }) => url)])
-  const { direct } = page
+  const direct = links.some(QF_PUB.ownShop) ? null : page.direct
   const shop = direct && { store: QF_PUB.buyAt(direct.url)?.store ?? 'direct', label: direct.host, url: direct.url }
-  return [...page.links, ...(shop ? [shop] : [])].filter(({ url }) => !had.has(url))
+  const others = [...page.links, ...(shop ? [shop] : [])].filter(({ url }) => !had.has(url))
+  return others.slice(0, Math.max(0, MOST_LINKS - links.length))
 }

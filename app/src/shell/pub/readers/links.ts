@@ -7,7 +7,7 @@ import { QF_PUB } from '../../pub-rules/lib.ts'
 import { TOO_LONG } from '../kit/said.ts'
 
 /** What a shared page shows. */
-const MOST_LINKS = 12
+export const MOST_LINKS = 12
 
 const PAYPAL =
   'For PayPal, paste your personal link (paypal.me/yourname), a pay link (paypal.com/ncp/payment/…) or a donate link.'

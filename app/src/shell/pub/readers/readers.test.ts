@@ -19,8 +19,9 @@ function service({
   notes = [] as object[],
   follow = false,
   links = [] as object[],
+  direct = null as object | null,
 } = {}) {
-  const page = { item: 5, links, follow, gate: '' }
+  const page = { item: 5, links, direct, follow, gate: '' }
   return {
     'share.state': () => ({ ok: true, profile: { name }, items: [item] }),
     'readers.state': () => ({ ok: true, pages: [page], passes: [], notes, followers: { confirmed: 1, pending: 2 } }),
@@ -164,6 +165,20 @@ test.each([
   if (!sent.length) await page.waitForTimeout(1500)
   await expect.poll(() => calls('readers.page')).toEqual(sent)
   expect((await stored()).links).toEqual(all)
+})
+
+test.each([
+  ['second checkout', ['1'], ['2'], ['1', '2']],
+  ['thirteenth link', [...'abcdefghij'], [...'klm'], [...'abcdefghijk']],
+])('a page gives its title no %s', async (_, kept, shown, all) => {
+  const shop = { store: 'payhip', label: 'Payhip', url: 'https://payhip.com/b/1' }
+  const { page, stored } = await open({
+    section: 'readers',
+    patch: { links: [shop, ...links(kept)] },
+    answers: service({ links: links(shown), direct: { host: 'ko-fi.com', url: 'https://ko-fi.com/s/1' } }),
+  })
+  await page.getByLabel(NEWS).waitFor()
+  await expect.poll(async () => (await stored()).links).toEqual([shop, ...links(all)])
 })
 
 test('a link that came from the page and is removed at once leaves both, however quickly its person moves on', async () => {
