@@ -118,6 +118,13 @@ test('a Chinese book sets in its first paragraphs too', () => {
   expect(styleOf('ja')).not.toContain('2em; }\np.sub')
 })
 
+test('a work that a Chinese book names keeps its marks, also when its name is Japanese', () => {
+  const title = '他與《おしん》'
+  const { text } = read({ title, language: 'zh-Hant', chapters: [{ title, text: '她看電影《となりのトトロ》。' }] })
+  expect(text('ch-001.xhtml')).toMatch(/<h2.*>他與《おしん》<\/h2>\n<p.*>她看電影《となりのトトロ》。<\/p>/)
+  expect(text('nav.xhtml')).toContain(title)
+})
+
 test('a Japanese book sets in what was typed so, has a letter apart, and readings over their words', () => {
   const story = '　浜辺で千晶は手紙を開いた。\n「どこへ行くの」\n　岬《みさき》の風が｜灯《あか》りを消した。'
   const letter = '前略\n　お元気ですか'

@@ -32,15 +32,22 @@ const CONTAINER = `<?xml version="1.0" encoding="utf-8"?>
 const MEDIA = { png: 'image/png', jpg: 'image/jpeg' } as const
 const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
-/** How Japanese authors type the reading of a word: 岬《みさき》, or ｜Aoi《あおい》 where its start has to be told. */
+/**
+ * How Japanese authors type the reading of a word: 岬《みさき》, or ｜Aoi《あおい》 where its start has to be told. In Chinese
+ * such marks stand around the names of works.
+ */
 const READING =
-  /(?:｜([^｜《》]{1,40})|([\p{Script=Han}々〆]+))《([\p{Script=Hiragana}\p{Script=Katakana}ー・]{1,40})》/gu
+  /(?:｜([^｜《》<>]{1,40})|([\p{Script=Han}々〆]+))《([\p{Script=Hiragana}\p{Script=Katakana}ー・]{1,40})》/gu
 
 /** What is read in the book itself. */
-const shown = (text: string) =>
-  escapeXml(withHeldMarks(text)).replace(
-    READING,
-    (_, told: string, word: string, reading: string) => `<ruby>${told ?? word}<rt>${reading}</rt></ruby>`,
+const shown = (text: string) => escapeXml(withHeldMarks(text))
+
+/** A page with each reading over its word; what stands within a tag stays as it is. */
+const withReadings = (page: string) =>
+  page.replace(
+    new RegExp(`<[^>]*>|${READING.source}`, 'gu'),
+    (whole, told?: string, word?: string, reading?: string) =>
+      reading ? `<ruby>${told ?? word}<rt>${reading}</rt></ruby>` : whole,
   )
 
 const LONG = /[\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}\p{M}]{16,}/gu
@@ -73,9 +80,6 @@ type Paragraph = Exclude<Block, { type: 'break' }>
 /** Blocks as XHTML; `dress` gives a paragraph's class. */
 const body = (all: Block[], dress: (block: Paragraph) => string, scene: string) =>
   all.map(block => (block.type === 'break' ? scene : paragraph(block.runs, dress(block)))).join('\n')
-
-/** For the book's data and its contents lists, which hold plain text. */
-const withoutReadings = (text: string) => text.replace(READING, (_, told: string, word: string) => told ?? word)
 
 /** What is said or thought in Japanese is never set in. */
 const SPOKEN = /^[「『（〈《【]/
@@ -116,6 +120,9 @@ export function epub(book: BookObject) {
     return [isFlush ? 'plain' : first && 'first', apart && 'apart'].filter(Boolean).join(' ')
   }
   const story = (all: Block[]) => body(all, dress, scene)
+  /** For the book's data and its contents lists, which hold plain text. */
+  const withoutReadings = (text: string) =>
+    isJapanese ? text.replace(READING, (_, told: string, word: string) => told ?? word) : text
   const typedTitle = oneLine(book.title) || 'Untitled'
   const title = withoutReadings(typedTitle)
   const author = oneLine(book.author)
@@ -153,7 +160,7 @@ export function epub(book: BookObject) {
 <link rel="stylesheet" type="text/css" href="style.css"/>
 </head>
 <body>
-${inner}
+${isJapanese ? withReadings(inner) : inner}
 </body>
 </html>
 `)
