@@ -83,6 +83,8 @@ test.each([
   ['bored by golds and boldness', {}],
   ['', {}],
   ['not gold, and no glow or outline', {}],
+  ['no glow, title at the bottom', { position: 'bottom' }],
+  ['nothing fancy, just white serif letters', { palette: 'white', kind: 'serif' }],
   ['huge letters without a banner', { template: 'impact' }],
 ])('the author’s wishes in “%s”', (note, wishes) => {
   expect(fromNote(note)).toEqual(wishes)

@@ -73,6 +73,8 @@ export interface Edge {
   w: number
   /** Nobody chose its colour: it follows that of the letters. */
   follows?: true
+  /** The person chose its colour: it keeps that beside letters of any other. */
+  chosen?: true
 }
 
 export interface Style {

@@ -30,10 +30,11 @@ export function safeEdges(value: unknown, least = 0.002): Edge[] {
   return value
     .flatMap(edge => (isRecord(edge) && isHex(edge.color) ? [{ ...edge, color: edge.color }] : []))
     .slice(0, 4)
-    .map(({ color, w, follows }: Loose & Pick<Edge, 'color'>) => ({
+    .map(({ color, w, follows, chosen }: Loose & Pick<Edge, 'color'>) => ({
       color,
       w: clamp(num(w, 0.05), least, 0.3),
       ...(follows === true && { follows }),
+      ...(chosen === true && { chosen }),
     }))
 }
 

@@ -9,7 +9,7 @@ import { isZone } from '../tables.ts'
 import { presetKnobs } from './answers.ts'
 import { readWish } from './wishes.ts'
 
-/** The look that comes nearest to a classic layout. */
+/** The look that comes nearest to a classic layout, or to a kind of typeface. */
 const LOOK_OF: Readonly<Record<string, LookId>> = {
   script: 'script',
   impact: 'block',
@@ -22,6 +22,7 @@ const LOOK_OF: Readonly<Record<string, LookId>> = {
   rail: 'clean',
   classic: 'classic',
   center: 'classic',
+  serif: 'classic',
 }
 
 const NOTHING_YET = { layer: { scale: 1, dx: 0, dy: 0 } }
@@ -34,7 +35,7 @@ function readNote(note: unknown) {
   const { ops, missed } = readWish(text, NOTHING_YET, word => !asksNothing(word))
   // "Small" may ask for a quiet cover; a small name is something else.
   const ofTitle = text.split(/[,;.\n]/).filter(piece => !OF_OTHERS.test(piece))
-  const { template = '', position, titleFont: font, upper } = fromNote(ofTitle.join(', '))
+  const { kind = '', template = kind, position, titleFont: font, upper } = fromNote(ofTitle.join(', '))
   const knobs = Object.assign({}, ...ops.map(op => op.knobs))
   const set = { ...(font && { font }), ...(upper !== undefined && { upper }) }
   const changes: Op[] = ops.filter(op => !op.knobs)

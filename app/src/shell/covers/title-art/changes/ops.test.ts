@@ -74,7 +74,7 @@ test('styles change by their own rules', () => {
       ],
     }),
   }
-  expect(set({ outline: '#d92b2b' }, edged).style.strokes).toEqual([{ color: '#d92b2b', w: 0.04 }])
+  expect(set({ outline: '#d92b2b' }, edged).style.strokes).toEqual([{ color: '#d92b2b', w: 0.04, chosen: true }])
   expect(set({ outline: { color: '#d92b2b', keepInner: true } }, edged).style.strokes).toHaveLength(2)
   expect(set({ outline: 'none' }, edged).style.strokes).toEqual([])
   expect(set({ glow: '#d92b2b' }).style.glow).toEqual({ color: '#d92b2b', amt: 0.5 })
@@ -99,6 +99,17 @@ test('letters of a new colour never run into their edge', () => {
   for (const look of ['forged', 'emblem', 'brush', 'playful', 'gothic', 'arched'])
     expect(Math.max(...edged(look, black)), look).toBeGreaterThan(9)
   expect(edged('playful', '#ffffff').at(-1)).toBeGreaterThan(9)
+})
+
+test('a look’s own white edge stays beside gold and yellow, and an edge of a chosen colour beside any', () => {
+  const inner = (...ops: object[]) =>
+    changed(
+      ops.map(set => ({ to: 'title', set: { ...set } })),
+      'book',
+      'playful',
+    )('title-0')!.style.strokes.at(-1)!.color
+  expect([{ metal: 'gold' }, { color: '#ffd23f' }].map(set => inner(set))).toEqual(['#ffffff', '#ffffff'])
+  expect(inner({ outline: '#fff8e0' }, { color: '#ffffff' }, { outline: { w: 0.1 } })).toBe('#fff8e0')
 })
 
 test('what is recorded', () => {

@@ -12,11 +12,11 @@ import { wishOps } from './wishes.ts'
 const book = { title: 'The Silent Witness', author: 'Jack Harlan', genre: 'thriller' }
 const [W, H] = [1600, 2560]
 
-function seen(design: Design) {
-  const comp = compose(design, book, null, 'book')
-  const lines = needs(comp, book)
+function seen(design: Design, words = book) {
+  const comp = compose(design, words, null, 'book')
+  const lines = needs(comp, words)
   const shapes = new Map(shapeAll(lines).map((shape, i) => [lines[i]!.key, shape]))
-  return { ...build(comp, book, shapes, W, H), comp, W }
+  return { ...build(comp, words, shapes, W, H), comp, W }
 }
 
 /** What each of three same wishes comes to; null is a change that shows. */
@@ -41,6 +41,20 @@ test.each([
   ['slant', 'move the author’s name up', Array(3).fill(expect.stringContaining('one place for the author’s name'))],
 ])('%s, three times “%s”', (look, wish, outcome) => {
   expect(thrice(look, wish)).toEqual(outcome)
+})
+
+test.each([
+  ['classic', 'subtitle', { warp: { kind: 'slant', amt: 0.4 } }, null],
+  ['playful', 'author', { weight: 300 }, null],
+  ['classic', 'subtitle', { dy: -0.002 }, null],
+  ['classic', 'title', { dy: -0.002 }, ''],
+  ['playful', 'title', { weight: 300 }, ''],
+])('%s: whether the %s looks other with %o', (look, to, set, why) => {
+  const design = newDesign({ look, zone: 'top' })
+  const words = { ...book, subtitle: 'A Thriller' }
+  expect(whyUnchanged({ to, set }, seen(design, words), seen(withOps(design, [{ to, set }]), words))).toEqual(
+    why === null ? null : expect.any(String),
+  )
 })
 
 test('a name that was raised to the least size for a shop grows from there', () => {

@@ -8,8 +8,11 @@ import { targets } from './ops.ts'
 
 type Seen = Pick<Built, 'parts' | 'boxes'> & { comp: Composition; W: number }
 
-/** In cover widths: words that move or grow by less look the same. */
+/** In cover widths: words that move or grow by less look the same. Small ones go by the size of their letters. */
 const UNSEEN = 0.004
+const UNSEEN_IN_LETTERS = 0.05
+/** In letter sizes: outlines that differ by less are the same letters. */
+const SAME_OUTLINE = 0.02
 
 const NAMES: Readonly<Record<string, string>> = { author: 'author’s name', narrator: 'narrator’s name' }
 const PLACES: Readonly<Record<string, string>> = { top: 'at the top', middle: 'in the middle', bottom: 'at the foot' }
@@ -26,6 +29,8 @@ const isOfSize = ({ set, layer }: Op) => !!layer?.scale || (!!set && Object.keys
 /** All that shows of a part but its size: its letters by their strokes, whatever typeface and capitals were asked for. */
 const dressOf = ({ it, d }: Placed) =>
   JSON.stringify([d.replace(/[^A-Z]+/g, ''), st(it.style), it.plate, it.badge, it.ornament])
+/** Where those strokes run, in letter sizes: letters may lean or get thinner in the same box. */
+const outlineOf = ({ d, px }: Placed) => (d.match(/-?[\d.]+/g) ?? []).map(n => Number(n) / px)
 
 function partsOf(op: Op, { comp, parts, boxes }: Seen) {
   const ids = targets(comp, aboutOf(op)).map(({ id }) => id)
@@ -33,7 +38,7 @@ function partsOf(op: Op, { comp, parts, boxes }: Seen) {
     const { x0, y0, x1, y1 } = boxes[i]!
     const size = [x1 - x0, y1 - y0]
     return ids.includes(part.it.id)
-      ? [{ ...part, dress: dressOf(part), measures: isOfSize(op) ? size : [x0, y0, ...size] }]
+      ? [{ ...part, dress: dressOf(part), outline: outlineOf(part), measures: isOfSize(op) ? size : [x0, y0, ...size] }]
       : []
   })
 }
@@ -42,9 +47,12 @@ const groundOf = ({ comp }: Seen) => JSON.stringify([comp.scrim, Object.values(c
 
 function isAlike(op: Op, before: Seen, after: Seen) {
   const [now, then] = [partsOf(op, before), partsOf(op, after)]
-  const isSame = (part: (typeof now)[number], i: number) =>
-    part.dress === then[i]!.dress &&
-    part.measures.every((n, k) => Math.abs(n - then[i]!.measures[k]!) < UNSEEN * before.W)
+  const isNear = (some: number[], others: number[], least: number) =>
+    some.every((n, k) => Math.abs(n - others[k]!) < least)
+  const isSame = ({ dress, outline, measures, px }: (typeof now)[number], i: number) =>
+    dress === then[i]!.dress &&
+    isNear(outline, then[i]!.outline, SAME_OUTLINE) &&
+    isNear(measures, then[i]!.measures, Math.min(UNSEEN * before.W, UNSEEN_IN_LETTERS * px))
   return (
     now.length === then.length && now.every(isSame) && (aboutOf(op) !== 'all' || groundOf(before) === groundOf(after))
   )

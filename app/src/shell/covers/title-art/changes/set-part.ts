@@ -4,7 +4,7 @@ import { clamp, isRecord } from '../../../../common/values.ts'
 import { isMetal } from '../drawing/metals.ts'
 import { seenColour } from '../drawing/paint.ts'
 import { isFamily } from '../knobs.ts'
-import { contrast, isHex, num } from '../numbers.ts'
+import { contrast, isHex, num, rgbOf } from '../numbers.ts'
 import type { Edge, Part, Plate, Style } from '../record.ts'
 import { type Loose, safeEdges, safeFill, solid, st } from '../style.ts'
 import { isBadge, isKey, isPlate, isZone, ORNAMENTS, WARPS } from '../tables.ts'
@@ -97,6 +97,10 @@ function setShape(part: Part, set: Loose) {
 
 const isLost = ({ color }: Edge, fill: Style['fill']) => contrast(color, seenColour(fill)) < 1.5
 
+/** Gold and yellow stand out from white, though all three are light. */
+const isWhiteBesideColour = ({ color }: Edge, fill: Style['fill']) =>
+  color === '#ffffff' && Math.min(...rgbOf(seenColour(fill))) < 0xc0
+
 /** At least so wide, an edge sets letters off by itself. */
 const WIDE = 0.04
 
@@ -104,7 +108,8 @@ const WIDE = 0.04
 const edgesBeside = ({ fill, strokes }: Style) =>
   strokes.map((edge, i) => {
     const isSetOff = strokes.some((other, n) => other.w >= WIDE && !isLost(other, fill) && (n > i || edge.w < WIDE))
-    return isSetOff || !isLost(edge, fill) ? edge : { ...edge, follows: true as const }
+    const stays = edge.chosen || isSetOff || isWhiteBesideColour(edge, fill) || !isLost(edge, fill)
+    return stays ? edge : { ...edge, follows: true as const }
   })
 
 /** Without a colour given, the edge keeps its own as far as it can be told from the letters. */
@@ -113,8 +118,10 @@ function outlineFrom(value: unknown, { fill, strokes: [outer, ...inner] }: Style
   const { color, w, keepInner }: Loose = isRecord(value) ? value : { color: value }
   const width = clamp(num(w, outer?.w ?? 0.06), 0.005, 0.3)
   const own = outer?.color ?? '#000000'
-  const follows = !outer || outer.follows || isLost(outer, fill)
-  const edge: Edge = isHex(color) ? { color, w: width } : { color: own, w: width, ...(follows && { follows: true }) }
+  const follows = !outer || outer.follows || (!outer.chosen && isLost(outer, fill))
+  const edge: Edge = isHex(color)
+    ? { color, w: width, chosen: true }
+    : { ...outer, color: own, w: width, ...(follows && { follows: true }) }
   return keepInner ? [edge, ...inner] : [edge]
 }
 

@@ -53,6 +53,8 @@ test.each([
   ['no glow, outline or texture', [{ to: 'title', set: { glow: 0, outline: 'none', texture: 0 } }]],
   ['gold without texture', [{ to: 'title', set: { metal: 'gold', texture: 0 } }]],
   ['no glow and bigger', [{ to: 'title', set: { glow: 0, size: '+15%' } }]],
+  ['no glow, title at the bottom', [{ knobs: { zone: 'bottom' } }, { to: 'title', set: { glow: 0 } }]],
+  ['remove the glow and the title outline', [{ to: 'title', set: { glow: 0, outline: 'none' } }]],
   ['no banner, make it silver', [{ to: 'title', set: { plate: 'none', metal: 'silver' } }]],
   ['I’d like the title much bigger', [{ to: 'title', set: { size: '+15%' } }]],
   ['change the title to gold', [{ to: 'title', set: { metal: 'gold' } }]],
@@ -89,6 +91,8 @@ test.each([
     'I hate the red',
   ],
   ...[
+    'no red and blue title',
+    'no gold, silver',
     'the outline bothers me',
     'do we need the ribbon?',
     'leave the outline',
@@ -142,6 +146,10 @@ test('wishes for new lettering are carried out without a writer', () => {
     looks: 4,
     ops: [{ to: 'title', set: { metal: 'gold' } }],
     missed: [],
+  })
+  expect(asked('nothing fancy, just white serif letters')).toMatchObject({
+    first: { look: 'classic', titleFont: 'Cinzel' },
+    ops: [{ to: 'title', set: { color: '#ffffff' } }],
   })
   expect(asked('typewriter, small author name, like the sea')).toMatchObject({
     first: { look: 'forged' },

@@ -28,13 +28,13 @@ function withinCover(op: Op, stored: number, { comp, most }: Lettering): Op {
 const LEAST_SPACING = 0.05
 
 /** Where letters stand close, a share of the room between them is nothing that anybody sees. */
-function spaced(op: Op, comp: Composition): Op {
-  const asked = String(op.set?.tracking)
-  if (!asked.startsWith('+')) return op
-  const now = Math.max(0, ...QFTitleArt.targets(comp, op.to).map(({ tracking }) => tracking))
-  return (now * Number.parseFloat(asked)) / 100 < LEAST_SPACING
-    ? { ...op, set: { ...op.set, tracking: now + LEAST_SPACING } }
-    : op
+function closeLines({ to, set }: Op, comp: Composition): Op[] {
+  const asked = String(set?.tracking)
+  return QFTitleArt.targets(comp, asked.startsWith('+') && to).flatMap(({ id, tracking }) =>
+    (tracking * Number.parseFloat(asked)) / 100 < LEAST_SPACING
+      ? [{ to: id, set: { tracking: Math.max(0, tracking) + LEAST_SPACING } }]
+      : [],
+  )
 }
 
 /** Shading keeps light words readable; dark ones without an edge that a wish would lose in the picture get one. */
@@ -54,9 +54,13 @@ export const lettered = (E: Editor, design: Design) => QFLetters.render(E.doc, d
 
 /** The steps that a change takes until it shows. `why` is null when it does, else the reason as far as there is one. */
 export async function seenChange(E: Editor, made: Design, seen: Lettering, asked: Op) {
-  const op = spaced(withinCover(asked, made.layer?.[formatOf(E)]?.scale || 1, seen), seen.comp)
+  const op = withinCover(asked, made.layer?.[formatOf(E)]?.scale || 1, seen)
   const covers = ['book', 'square'].map(format => QFTitleArt.compose(made, E.doc, null, format))
-  const steps = [op, ...covers.flatMap(cover => QFTitleArt.undragged(op, cover, isCut(seen)))]
+  const steps = [
+    op,
+    ...closeLines(op, seen.comp),
+    ...covers.flatMap(cover => QFTitleArt.undragged(op, cover, isCut(seen))),
+  ]
   const taken = () => lettered(E, QFTitleArt.withOps(made, steps))
   let then = await taken()
   if (isLost(op, then)) {

@@ -176,6 +176,25 @@ test('a wish that changes nothing on the cover leaves it as it was, and the chat
   expect((await saved(doc.id)).vector.ops).toEqual([...before, { to: 'author', set: { metal: 'gold' } }])
 }, 60_000)
 
+test('letters are spread on every line of a title, also beside a small word that is spaced out already', async () => {
+  const { page, edit, saved, main } = await open()
+  const doc = await storedCover(main, {
+    title: 'The Salt of the Sea',
+    design: QFTitleArt.newDesign({ look: 'forged', zone: 'top' }),
+  })
+  await edit(doc)
+  const spacing = async () => {
+    const { items } = QFTitleArt.compose((await saved(doc.id)).vector, doc, null, 'book')
+    return items.filter(({ role }) => role === 'title').map(({ tracking }) => tracking)
+  }
+  const before = await spacing()
+  const field = page.getByLabel('Ask for a change to the lettering')
+  await field.fill('spread the letters out')
+  await field.press('Enter')
+  await page.getByRole('log').getByText('Done: spread').waitFor()
+  for (const [i, now] of (await spacing()).entries()) expect(now - before[i]!).toBeGreaterThan(0.049)
+})
+
 test('“Smaller” and “Bigger” change what can be seen or say why not, and quick presses all count', async () => {
   const { page, edit, saved, words, button, main } = await open()
   const doc = await storedCover(main, { design: QFTitleArt.newDesign({ look: 'forged' }) })
