@@ -3,7 +3,7 @@ import { meantLines } from '../../../common/language/typed-lines.ts'
 import { countIn, isBareNumeral, isGreaterPart } from './chapter-numbers.ts'
 import { isList } from './contents-lists.ts'
 import { chapterHeads, headingEnd, isAsked } from './find-chapters.ts'
-import { isHeading, isLicenceLine } from './headings.ts'
+import { hasHeadingForm, isHeading, isLicenceLine } from './headings.ts'
 import { SCENE_RX } from './scenes.ts'
 import { tidyTitle } from './titles.ts'
 import { isNote } from './webnovel.ts'
@@ -32,12 +32,33 @@ const withoutMarks = (line: string) =>
     ? line.replace(/^([*_]+|[~=—–-]+(?=\s*\p{L}))\s*([^*_]+?)\s*\1$/u, '$2')
     : line
 
+const ONE_WORD = /^(?!\p{Ll})[\p{L}\p{M}]{2,}$/u
+/** The lines of a text with a chapter's number beside its word, under which it may stand: "CHAPTER ⏎ 1". */
+function withNumbersBeside(lines: readonly string[]) {
+  const nameIn = (line = '') => withoutHashes(withoutMarks(line.trim()))
+  const taken = new Set<number>()
+  const beside = lines.map((line, n) => {
+    const word = nameIn(line)
+    if (!ONE_WORD.test(word) || hasHeadingForm(word)) return line
+    const at = lines[n + 1]?.trim() ? n + 1 : n + 2
+    const number = nameIn(lines[at])
+    const isNumber = /^(?:alone|in words)$/.test(countIn(number)?.form ?? '')
+    if (!isNumber || !hasHeadingForm(`${word} ${number}`)) return line
+    taken.add(at)
+    return line.replace(word, `${word} ${number}`)
+  })
+  return beside.filter((_, n) => !taken.has(n))
+}
+
 const SPEECH = /^["“‘„‚—–―-]/
+/** A line under a heading or over it, longer than the signs between scenes. */
+const DRAWN = /^\s*([=_~*—–\u2500-\u257f-])\1+\s*$/
+const isSign = (line: string) => SCENE_RX.test(line) || DRAWN.test(line)
 
 /** Whether the first line under a heading is more of it; `after` is the line right under it. */
 function isSubtitle(typed: string, after: string) {
   const marked = typed.trim()
-  if (isLicenceLine(marked) || SCENE_RX.test(marked)) return false
+  if (isLicenceLine(marked) || isSign(marked)) return false
   // A paragraph in Chinese or Japanese is set in by a blank as wide as a letter.
   if (typed.startsWith('\u3000')) return false
   // Of a textbook's sections each has its number: 1.1 What You Need
@@ -52,7 +73,7 @@ function isSubtitle(typed: string, after: string) {
 
 /** The text of some lines. What stands before its first words or behind its last parts no scenes. */
 function textOf(body: readonly string[]) {
-  const isText = (line: string) => line.trim() !== '' && !SCENE_RX.test(line)
+  const isText = (line: string) => line.trim() !== '' && !isSign(line)
   return body
     .slice(Math.max(0, body.findIndex(isText)), body.findLastIndex(isText) + 1)
     .join('\n')
@@ -90,6 +111,8 @@ const joined = (names: readonly string[]) =>
 export interface SplitOptions {
   /** What stands before the first heading is story, however short, unless it is a mere title page. */
   keepOpening?: boolean
+  /** A page before the first chapter stays, too, where it has a heading of its own. */
+  keepShort?: boolean
 }
 
 /** More text before the first heading is a chapter, whatever it holds. */
@@ -123,15 +146,15 @@ function openingParts(text: string, keepOpening = false): Part[] {
  * The parts of a long text by its headings, in reading order and with every line of it; a text without any heading is
  * one chapter without a title.
  */
-export function splitParts(text: string, { keepOpening }: SplitOptions = {}): Part[] {
+export function splitParts(text: string, { keepOpening, keepShort }: SplitOptions = {}): Part[] {
   const given = text.replace(/\r\n?/g, '\n')
-  const typed = given.split('\n')
+  const typed = withNumbersBeside(given.split('\n'))
   const { areParagraphs } = meantLines(typed.map(line => line.trim()))
   // Pasted from Word, a heading stands alone without blank lines: each line is looked at as if one followed it.
   const lines = (areParagraphs ? typed.flatMap(line => [line, '']) : typed).map(line => withoutMarks(line.trim()))
   const whole = [{ title: '', text: given.trim() }]
 
-  const { heads: found, contents, isNumbered, noSubtitles } = chapterHeads(lines)
+  const { heads: found, contents, isNumbered, noSubtitles } = chapterHeads(lines, keepShort)
   /** The lines as they were typed; `isListed` gives those of contents pages instead of the others. */
   const stretch = (from: number, to: number, isListed = false) => {
     const found: string[] = []

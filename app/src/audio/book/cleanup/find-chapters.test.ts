@@ -164,6 +164,45 @@ test.each<[string, (string | number)[], string[]]>([
     ['Chapter 1', 'Chapter 2'],
   ],
   ['no headings, but a few lone lines', [2400, 'Yours, Anna', 2400, 'Your Tom', 1800, 'Yours ever', 2400], ['']],
+  ['a prologue and one chapter', ['THE SALT ROAD', 'Prologue', 3000, 'Chapter 1', 6000], ['Prologue', 'Chapter 1']],
+  ['chapters that others are missing between', ['Chapter 3', 3000, 'Chapter 5', 6000], ['Chapter 3', 'Chapter 5']],
+  ['two names in capitals', ['THE FERRY', 3000, 'THE STORM', 6000], ['The Ferry', 'The Storm']],
+  ['one letter in its only chapter', ['Chapter 12', 3000, 'Letter 1', 3000], ['Chapter 12']],
+  [
+    'chapters of one short sentence',
+    ['1', 'My name is Ruth, and I am dead.', '2', 6000, '3', 'My mother is a fish.', '4', 6000, '5', 'Gone.'],
+    ['1', '2', '3', '4', '5'],
+  ],
+  [
+    'the book’s name and an empty list of contents over a prologue',
+    ['# The Salt Road', '# Contents', 'Prologue', 6000, 'Chapter 1', 6000, 'Chapter 2', 6000],
+    ['Prologue', 'Chapter 1', 'Chapter 2'],
+  ],
+  [
+    'a line that only begins like a heading',
+    ['Chapter 1', 3000, 'Did I tell her that the boat was sold, and that', 3000, 'Chapter 2', 6000],
+    ['Chapter 1', 'Chapter 2'],
+  ],
+  [
+    'the word over its number',
+    ['CHAPTER\n1', 6000, '**CHAPTER**', '**2**', 'The Ferry', 6000, 'Chapter\nThree', 6000],
+    ['Chapter 1', 'Chapter 2: The Ferry', 'Chapter Three'],
+  ],
+  [
+    'numbers under names, which are no numbers of theirs',
+    ['PROLOGUE', 6000, 'SALT', '1', 6000, '2', 6000, 'TAR', '1', 6000, '2', 6000],
+    ['Prologue', 'Salt, Part 1', 'Salt, Part 2', 'Tar, Part 1', 'Tar, Part 2'],
+  ],
+  [
+    'lines drawn under their names',
+    ['Capítulo 1: La sal', '═════', 6000, 'Capítulo 2', '─────────', 6000, 'Capítulo 3\n==========', 6000],
+    ['Capítulo 1: La sal', 'Capítulo 2', 'Capítulo 3'],
+  ],
+  [
+    'the names of book and author as a backup writes them',
+    ['# The Last Crossing', 'by Ada Quill', '## The Frozen Rope', 6000, '## Salt', 6000],
+    ['The Frozen Rope', 'Salt'],
+  ],
   ['nothing but dates', ['12 March 1914', 3000, '14 March 1914', 3000, '20 March 1914', 3000], ['']],
 ])('a manuscript with %s', (_, lines, titles) => {
   expect(titlesIn(written(...lines))).toEqual(titles)

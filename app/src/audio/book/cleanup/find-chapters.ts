@@ -6,7 +6,9 @@ import { isMatter } from '../../../common/language/matter.ts'
 import { type Count, countIn, isGreaterPart, LONGEST, plain } from './chapter-numbers.ts'
 import { contentsLines, linesListed } from './contents-lists.ts'
 import { hasHeadingForm, isHeading, isShouted, titleLike } from './headings.ts'
+import { blocksOf } from './lines.ts'
 import { SCENE_RX } from './scenes.ts'
+import { holdsSentences, isStory } from './story.ts'
 
 // The lines that count the same, or are set alike
 
@@ -118,6 +120,15 @@ export const isAsked = (line: string) =>
 
 const MARKED = /^#{1,3}\s/
 
+const LONGEST_BYLINE = 12
+/** The book's name: the only "#", with just its author's between it and nothing but "##"; -1 without one. */
+function bookName(lines: readonly string[]) {
+  const [top = -1, ...others] = lines.flatMap((line, n) => (MARKED.test(line) ? n : []))
+  const isOver = others.length > 1 && [top, ...others].every((n, at) => lines[n].startsWith('##') === at > 0)
+  const isName = isOver && countWords(lines.slice(top + 1, others[0]).join(' ')) <= LONGEST_BYLINE
+  return isName && !hasHeadingForm(lines[top].slice(2)) ? top : -1
+}
+
 /** How a name without a number is set; `isStory` says that the book's first sentence stands above it. */
 function nameIn(lines: readonly string[], n: number, isStory: boolean): Series['sign'] | null {
   const line = lines[n]
@@ -171,10 +182,10 @@ function read(lines: readonly string[]) {
       if (!counts.has(count.kind)) counts.set(count.kind, [])
       counts.get(count.kind)!.push({ ...count, line: n })
     }
-    const isNamed = count
-      ? count.form === 'word' && hasHeadingForm(count.kind)
-      : isHeading(line) && hasHeadingForm(line)
-    if (isNamed && !/^#|^[ivxlcdm]+\.?$/i.test(line)) {
+    const name = count?.kind ?? line
+    const isNamed = (count ? count.form === 'word' : isHeading(line)) && hasHeadingForm(name)
+    // "Did I tell her" begins with a word of Roman letters.
+    if (isNamed && !/^#|^[ivxlcdm]+\.?$/i.test(name)) {
       // "Chapter 4" may be named "Interlude".
       const over = written(lines, n - 1, -1)
       const isName = !count && isHeading(over) && countIn(over)?.form === 'word'
@@ -255,14 +266,24 @@ function withoutRows(series: Series, { before, joining }: Text): Series {
   return { ...series, heads: heads.filter(isHead) }
 }
 
-/** The series without rows, and its score: from 0 to 1, by signs that know no language. */
-function scored(series: Series, text: Text) {
+/** A series' heads without its rows, but with chapters of one short sentence: the count goes on through each. */
+function withShort(heads: readonly Head[], all: readonly Head[], { before }: Text) {
+  const long = new Set(heads)
+  const goesOn = (n: number, step: number) =>
+    !all[n + step] || (long.has(all[n + step]) && all[n + step].value === all[n].value + step)
+  const isShort = ({ line, value }: Head, n: number) =>
+    value > 0 && endOf(all, n, before) > before[line + 1] && goesOn(n, -1) && goesOn(n, 1)
+  return all.filter((head, n) => long.has(head) || isShort(head, n))
+}
+
+/** The series without rows, and its score: from 0 to 1, by signs that know no language. Fewer mere names than `least` are none. */
+function scored(series: Series, text: Text, least = 3) {
   const { kind, sign, heads } = withoutRows(series, text)
   const { weight, even: leastEven } = SIGNS[sign]
   const { before } = text
   const hasParts = heads.some(({ story }) => story !== undefined)
   const isCounted = heads[0]?.value > 0
-  if (heads.length < (isCounted || hasParts || sign === 'typed' ? 2 : 3)) return []
+  if (heads.length < (isCounted || hasParts || sign === 'typed' ? 2 : least)) return []
 
   const sizes = heads.map(({ line }, n) => endOf(heads, n, before) - before[line])
   const opening = before[heads[0].line]
@@ -272,10 +293,11 @@ function scored(series: Series, text: Text) {
   const even = -sumOf(sizes.map(size => (size / sum) * Math.log(size / sum))) / Math.log(sizes.length)
   // Sections and pages are too small, parts too large.
   const usual = sumOf(sizes.map(size => 1 / (1 + Math.abs(Math.log(size / USUAL))))) / sizes.length
-  const order = isCounted ? orderOf(heads) : 1
+  const whole = withShort(heads, series.heads, text)
+  const order = isCounted ? orderOf(whole) : 1
   if (even < leastEven || order < LEAST_ORDER || (sign === 'name' && usual < LEAST_USUAL)) return []
   // A name with numbers under it is twice as sure.
-  return [{ kind, sign, heads, score: Math.min(1, weight * (hasParts ? 2 : 1)) * even * usual * order }]
+  return [{ kind, sign, heads: whole, score: Math.min(1, weight * (hasParts ? 2 : 1)) * even * usual * order }]
 }
 
 /** Far shorter than the other stories, the parts of one are its sections. */
@@ -314,6 +336,14 @@ function bestOf(series: readonly Series[], text: Text) {
   )
 }
 
+/** What heads the chapters where no series does: worded headings, or two names in capitals with all text under them. */
+function fewHeads(series: readonly Series[], text: Text) {
+  const worded = series.find(({ sign }) => sign === 'word')
+  if (worded) return withoutRows(worded, text).heads
+  const named = series.flatMap(one => (one.sign === 'capitals' ? scored(one, text, 2) : []))
+  return named.flatMap(({ heads }) => (text.before[heads[0].line] ? [] : heads))
+}
+
 // What joins the best series
 
 /** The numbers that it misses, where a single line of another kind has them: "III" between "Chapter II" and "Chapter IV". */
@@ -348,8 +378,8 @@ function linksAmong(lines: readonly string[], worded: readonly number[], heads: 
 }
 
 /** Those of some lines that head text of their own. */
-function withText(heads: readonly Head[], more: readonly number[], { before }: Text) {
-  const ends = [...heads.map(({ line }) => line), ...more, before.length - 1].sort((a, b) => a - b)
+function withText(heads: readonly Head[], more: readonly number[], { before, joining }: Text) {
+  const ends = [...heads.map(({ line }) => line), ...more, ...joining, before.length - 1].sort((a, b) => a - b)
   let next = 0
   return more.filter(n => {
     while (ends[next] <= n) next++
@@ -399,6 +429,20 @@ function sectionsIn(heads: readonly Head[], series: readonly Series[], lines: nu
   )
 }
 
+/** The headings over pages of their own before the first chapter: a notice, an author's note, a story. */
+function frontPages(lines: readonly string[], first: number) {
+  const isHead = (line: string) => isHeading(line) || (isMatter(line) && !endsSentence(line))
+  const heads = lines.flatMap((line, n) => (n < first && line && !lines[n - 1] && isHead(line) ? n : []))
+  return heads.filter((n, at) => {
+    const text = lines.slice(n + 1, heads[at + 1] ?? first).join('\n')
+    const [opening = []] = blocksOf(text)
+    const isSure = isMatter(lines[n]) || endsSentence(lines[n])
+    // The book's own name and a speaker's come again, and under its printer's stand a place and a year.
+    const isOnly = lines.indexOf(lines[n]) === lines.lastIndexOf(lines[n])
+    return isOnly && endsSentence(opening.join(' ')) && (isStory(text) || (isSure && holdsSentences(text)))
+  })
+}
+
 const LEAST_SENTENCE = 4
 
 const without = (lines: readonly string[], aside: ReadonlySet<number>) =>
@@ -406,9 +450,10 @@ const without = (lines: readonly string[], aside: ReadonlySet<number>) =>
 
 /**
  * The lines that open a text's chapters, and those of its contents pages, which open none. `isNumbered` says that their
- * names stand behind mere numbers; `noSubtitles` are lines that are no more of a heading under which they stand.
+ * names stand behind mere numbers; `noSubtitles` are lines that are no more of a heading under which they stand. With
+ * `keepShort` a page before the first chapter is one too, if it has a heading.
  */
-export function chapterHeads(given: readonly string[]) {
+export function chapterHeads(given: readonly string[], keepShort = false) {
   const contents = contentsLines(given)
   const printed = without(given, contents)
   const { counted, joining, others } = read(printed)
@@ -422,6 +467,7 @@ export function chapterHeads(given: readonly string[]) {
   // What does not go on counts nothing: "A casa" is no Romanian's third.
   const uncounted = series.filter(({ heads }) => heads.length < 2 || orderOf(heads) < LEAST_ORDER)
   const named = new Set([...others, ...uncounted.flatMap(({ heads }) => heads.map(({ line }) => line))])
+  named.delete(bookName(lines))
   const names = [...named].sort((a, b) => a - b)
   series.push(...namedSeries(lines, names, story))
   series.push({ kind: 'listed', sign: 'listed', heads: linesListed(given, contents).map(line => ({ line, value: 0 })) })
@@ -430,7 +476,7 @@ export function chapterHeads(given: readonly string[]) {
 
   const text = { before, joining }
   const best = bestOf(series, text)
-  const found = new Map(best?.heads.map(head => [head.line, head]))
+  const found = new Map((best?.heads ?? fewHeads(series, text)).map(head => [head.line, head]))
   const add = (more: readonly number[]) => {
     for (const line of more) if (!found.has(line)) found.set(line, { line, value: 0 })
     return [...found.values()].sort((one, other) => one.line - other.line)
@@ -443,6 +489,7 @@ export function chapterHeads(given: readonly string[]) {
   if (best) add(withText(best.heads, names.filter(isMore), text))
   const opening = add(joining)
   if (opening.length > 1) add(behindStory(lines, opening.at(-1)!.line))
+  if (keepShort && opening.length) add(frontPages(lines, opening[0].line))
   const heads = add(partsOver(lines, opening, series))
   const noSubtitles = new Set([...links, ...sectionsIn(heads, series, lines.length).map(n => lines[n])])
   return { heads, contents, isNumbered: best?.sign === 'named', noSubtitles }

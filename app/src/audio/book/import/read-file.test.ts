@@ -173,6 +173,27 @@ test('a rich text keeps its typed chapters beside a line that begins with #, and
   expect(chapters).toEqual(['Act One: Tom', 'Act Two: Tom'].map(title => ({ title, text })))
 })
 
+test.each([
+  ['NOTICE.', 'Persons who look for a moral in this story will be put ashore without their coats.', 'Notice'],
+  ['Author’s Note', 'There is no such island. There was a ferry, though, and it ran until 1931.', 'Author’s Note'],
+  [
+    'THE STORM',
+    'The wind came up at four, and by five nobody on the quay could hear the bell. '.repeat(3),
+    'The Storm',
+  ],
+  ['MARA ELLISON', '“The sea keeps what it takes, and gives back nothing but the wood of our boats.” — Old saying', ''],
+])('a manuscript keeps its page before Chapter 1 under "%s", but a motto heads none', async (heading, page, title) => {
+  const chapters = ['Chapter 1', 'Chapter 2'].flatMap(name => [
+    name,
+    'The boat went out, and nobody waved. '.repeat(50),
+  ])
+  for (const gap of ['\n', '\n\n']) {
+    const file = bytes(['THE SALT ROAD', heading, page, ...chapters].join(gap))
+    const book = await readBook(file, 'a.txt', { keepShort: true })
+    expect(book.chapters.map(chapter => chapter.title)).toEqual([...(title ? [title] : []), 'Chapter 1', 'Chapter 2'])
+  }
+})
+
 test('letters that a Mac took apart are whole again, and a stress stays where it is', async () => {
   const text = 'Źrebięcki i Ёлкин: 한글, が. Ста́рый за́мок.'
   const book = await readBook(bytes(text.normalize('NFD')), `${'Żądło'.normalize('NFD')}.txt`)

@@ -49,19 +49,19 @@ function markupOf(bytes: Uint8Array) {
 }
 
 /** A book typed as plain text, wherever it comes from. */
-export function readPlainText(text: string): Found {
+export function readPlainText(text: string, options: ImportOptions = {}): Found {
   const story = stripGutenberg(withLineFeeds(text))
   const { text: plain, removed, samples } = stripIllustrations(story.text)
   return {
     ...textMeta(text),
-    parts: splitParts(withGaps(plain)),
+    parts: splitParts(withGaps(plain), options),
     stripped: story.removed,
     pictures: removed,
     pictureSamples: samples,
   }
 }
 
-const plainText: Reader = bytes => readPlainText(fileText(bytes))
+const plainText: Reader = (bytes, options) => readPlainText(fileText(bytes), options)
 
 const webPage: Reader = async (bytes, options) =>
   (await import('./html/pages.ts')).readWebPage(markupOf(bytes), options)
@@ -82,7 +82,7 @@ const pdf: Reader = async (bytes, options) => {
   const { text: set, heads, ...names } = await (await import('./pdf/pdf.ts')).readPdf(bytes)
   // An audiobook's next step joins the words that the lines part, and lists them.
   const text = options.keepShort ? splitWords(set).text : set
-  const parts: Part[] = splitParts(text).map(part => ({ ...part, text: withoutMarks(part.text) }))
+  const parts: Part[] = splitParts(text, options).map(part => ({ ...part, text: withoutMarks(part.text) }))
   if (heads) parts.push({ title: 'Page headers', text: heads, aside: true })
   return { ...names, parts, warnings: [PDF_WARNING + (options.keepShort ? NO_PICTURES : PREPARE)] }
 }
@@ -95,7 +95,7 @@ const rtf: Reader = async (bytes, options) => {
   // With its marks, a heading typed in bold stands between stars.
   const isMarked = hasHeadings || options.marks
   const marked = hasHeadings ? text : asUnmarked(text)
-  const parts = isMarked ? (await import('./textform.ts')).partsFromMarked(marked, options) : splitParts(text)
+  const parts = isMarked ? (await import('./textform.ts')).partsFromMarked(marked, options) : splitParts(text, options)
   return { parts: withNotes(parts, notes, !options.marks) }
 }
 

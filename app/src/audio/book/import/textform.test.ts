@@ -100,6 +100,24 @@ describe('marked text as chapters', () => {
       {},
       ['Chapter 1', 'Chapter 2'],
     ],
+    ...['Story of the Jay|Story of the Fox', 'Episode: Fog|Episode: Salt'].map(
+      (names): [string, [string, number][], object, string[]] => [
+        `so do ${names}`,
+        names.split('|').map(name => [name, 100]),
+        {},
+        names.split('|'),
+      ],
+    ),
+    [
+      'a page’s number is in no title',
+      [
+        ['xii', 9],
+        ['Salt', 700],
+        ['Tar', 700],
+      ],
+      {},
+      ['Salt', 'Tar'],
+    ],
     [
       'a part’s page joins',
       [
@@ -153,6 +171,13 @@ describe('marked text as chapters', () => {
     expect(chaptersFromMarked(book).map(({ title }) => title)).toEqual([
       ...['Chapter 1: One Night', 'Chapter 2: Salt: Scene 1', 'Scene 2', 'Chapter 4', 'Home — At Sea'],
     ])
+  })
+
+  test('no title has the signs of italics and bold, and a word with stars for letters keeps them', () => {
+    const names = ['Chapter 1: Aboard the *Titanic*', 'Chapter 2: **Salt** and *Tar*', 'Chapter 3: F*** the S***']
+    expect(
+      chaptersFromMarked(names.map(name => `${name}\n\n${rain(700)}`).join('\n\n')).map(({ title }) => title),
+    ).toEqual([...['Chapter 1: Aboard the Titanic', 'Chapter 2: Salt and Tar', names[2]]])
   })
 
   test('an introduction with a section on each chapter keeps their names', () => {
