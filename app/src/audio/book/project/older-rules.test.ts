@@ -112,6 +112,38 @@ test('nor what differed only in what nobody could hear', () => {
   ])
 })
 
+test('nor where version 3 took an apostrophe for a quotation mark', () => {
+  const book = Project.create(root, { chapters: [{ title: '', text: 'He didn’t see O’ Dowd.' }] })
+  const chapter = book.chapter(book.data.chapters[0].id)
+  recordThen(book, chapter, () => "He didn't see O'_Dowd.")
+  chapter.lines[0].spoken = chapter.lines[0].text
+  chapter.spokenRules = 3
+  writeJson(book.chapterFile(chapter.id), chapter)
+
+  const now = Project.open(book.dir)
+  now.refreshAll()
+  expect(now.chapter(chapter.id).lines[0].status).toBe('ok')
+})
+
+test.each([
+  ['set', '', 'KAY-lith'],
+  ['taken back', 'KAY-lith', ''],
+])('a line that comes back is to record again when a pronunciation was %s meanwhile', (_, then, since) => {
+  const text = 'Kaelith sat down.'
+  const book = Project.create(root, { chapters: [{ title: '', text }] })
+  const chapter = book.chapter(book.data.chapters[0].id)
+  recordThen(book, chapter, text => text.replace('Kaelith', then || 'Kaelith'))
+  book.replaceText(chapter.id, 'It rained.')
+  chapter.spokenRules = 2
+  writeJson(book.chapterFile(chapter.id), chapter)
+  book.data.pronounce = [{ written: 'Kaelith', spoken: since }]
+  book.save()
+
+  const now = Project.open(book.dir)
+  now.replaceText(chapter.id, text)
+  expect(now.chapter(chapter.id).lines.map(({ status }) => status)).toEqual(['stale'])
+})
+
 test('nor when a snapshot from before a recording of then comes back, or the speed of an earlier one', () => {
   const book = Project.create(root, { chapters: [{ title: '', text: '“Wait… it’s late,” said Mara.\n\nHe didn’t.' }] })
   const chapter = book.chapter(book.data.chapters[0].id)

@@ -240,6 +240,7 @@ describe('what a line sounds like', () => {
     ['fr', `"Où est l'eau ?" dit-il...`, '« Où est l’eau ? » dit-il…'],
     ['de', '»Ja«, sagte sie. "Es war 1906."', '„Ja“, sagte sie. „Es war 1906.“'],
     ['zh', '“好。”他说。', '「好。」他说。'],
+    ['ko', "그는 '좋다'고 했다.", '그는 “좋다”고 했다.'],
   ])('%s: other marks are shown and cost no recording', (lang, before, after) => {
     const book = make(before)
     Object.assign(book.data, { pronounce: [{ written: "O'Dowd", spoken: 'oh-DOWD' }] })
@@ -256,6 +257,10 @@ describe('what a line sounds like', () => {
   test.each([
     ['en', 'So were they.', 'So we’re they.'],
     ['en', "Miss O'Dowd left.", "Miss O' Dowd left."],
+    ['en', 'I ’ll go.', 'I’ll go.'],
+    ['en', '“They can ’t,” he said.', '"They can\'t," he said.'],
+    ['de', 'Wie geht ’s dir?', 'Wie geht’s dir?'],
+    ['it', 'Venne dall ’altra parte.', 'Venne dall’altra parte.'],
     ['en', 'He left.', 'He left?'],
     ['en', 'He left…', 'He left.'],
     ['en', 'He was 5\'11" tall.', 'He was 5\'10" tall.'],

@@ -4,8 +4,8 @@ const DOUBLE = '["“”„‟«»「」『』″]'
 /** After a digit it may be a measure: 6" is not 6'. */
 const QUOTE = new RegExp(String.raw`${DOUBLE}(?<!\d\s?.)|['‘’‚‛‹›ʼ′]`, 'g')
 const AFTER_DIGIT = new RegExp(DOUBLE, 'g')
-/** A blank here parts a name for the voice: who has O'Dowd said as O' Dowd hears a difference. */
-const PARTED = /['’ʼ](?<=(?<!\p{L})\p{L}{1,2}.)\s+(?=\p{L})/gu
+/** No quotation mark: with a blank beside it, I 'll and O' Dowd are said otherwise than I'll and O'Dowd. */
+export const APOSTROPHE = /['‘’‛ʼ′](?<=\p{LC}.)(?=\p{LC})/gu
 
 /** Stars that stand for letters, as in 18**: nobody says them. */
 export const HIDING_STARS = /\*(?<=[\p{L}\p{N}]\*)\*+/gu
@@ -20,7 +20,7 @@ export const asHeard = (text: string) =>
   MARKED.test(text)
     ? text
         .replace(HIDING_STARS, '')
-        .replace(PARTED, "'_")
+        .replace(APOSTROPHE, '`')
         .replace(QUOTE, "'")
         .replace(AFTER_DIGIT, '"')
         .replace(/…[.…]*|\.(?:\s?\.){2,}/g, '…')
