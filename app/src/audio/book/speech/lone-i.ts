@@ -45,10 +45,19 @@ function around(text: string, at: number, match: string) {
   return { before: text.slice(Math.max(0, at - 60), at), after: text.slice(end, end + 30) }
 }
 
-/** `match` is a ruler's name and the I, found at `at`. Within a clause it stays as written: to Charles I owed it. */
+/** What somebody is told begins after their name: I told Queen Anne I was sorry. */
+const TOLD = /\b(?:tell|told)\s+$/i
+
+/**
+ * `match` is a ruler's name and the I, found at `at`. Within a clause it stays as written, to Charles I owed it, unless the
+ * name has its title: the court of Queen Elizabeth I was full of spies.
+ */
 export function isPronounAfterName(text: string, at: number, match: string) {
   const { before, after } = around(text, at, match)
-  return OWN_VERB.test(after) || (CLAUSE.test(after) && !SUBJECT_PLACE.test(before) && !REIGNS.test(after))
+  if (OWN_VERB.test(after)) return true
+  const isTitled = match.split(/\s+/).length > 2
+  const isNumber = isTitled ? !TOLD.test(before) : SUBJECT_PLACE.test(before) || REIGNS.test(after)
+  return CLAUSE.test(after) && !isNumber
 }
 
 /** `match` is a word such as Part or Book and the I, found at `at`. */

@@ -111,7 +111,9 @@ const FRACTION =
   /(?<![\d/])(?:(\d{1,3}(?:,\d{3})+|\d+) )?(1[01]|[1-9])\/(1[0-2]|[2-9]|[1-9]\d{1,3}(?=st|nd|rd|th))(?:(?:st|nd|rd|th)s?\b|(?![\d/]))/gi
 const YEAR_RANGE = new RegExp(String.raw`\b(${YEAR})-(${YEAR})\b`, 'g')
 /** $5–10: only the first amount has the sign, and both are dollars. */
-const MONEY_RANGE = /((?<![A-Za-z])[A-Z]{0,2}[$£€¥₩])(\d[\d,]*(?:\.\d+)?)\s?[–—-]\s?(\d)(?![\d,.]*[-–—/])/g
+const MONEY_RANGE =
+  /((?<![A-Za-z])[A-Z]{0,2}[$£€¥₩])(\d[\d,]*(?:\.\d+)?)\s?[–—-]\s?(?=(\d[\d,]*(?:\.\d+)?))(?![\d,.]*[-–—/])/g
+const amount = (digits: string) => Number(digits.replaceAll(',', ''))
 /** A number's last digit, and the same again where the whole number is 1. */
 const LAST_DIGIT = String.raw`((?<!\d|\d[.,])(1)|\d)`
 const DEGREES_OF_SCALE = new RegExp(String.raw`${LAST_DIGIT}\s?°\s?([CF])\b`, 'g')
@@ -215,7 +217,10 @@ export function measures(text: string) {
         ? 'half'
         : fraction(top, bottom)
     })
-    .replace(MONEY_RANGE, '$2 to $1$3')
+    .replace(MONEY_RANGE, (match, sign: string, from: string, to: string) =>
+      // He owed $40 - 2 weeks of work.
+      amount(to) > amount(from) ? `${from} to ${sign}` : match,
+    )
     .replace(/(\d)\s?[–—]\s?(?=[$£€¥₩]?\d)/g, '$1 to ')
     .replace(YEAR_RANGE, '$1 to $2')
     .replace(/(?<![\p{L}\d-])(\d{1,4})-(\d{1,4})(?![\d\p{L}-])/gu, '$1 to $2')

@@ -59,6 +59,7 @@ test.each([
   ...[
     'I told Peter I was sorry.',
     'Tell Anne I called.',
+    'I told Queen Anne I was sorry.',
     'When I saw Mary I ran.',
     'I promised poor Aunt Mary I was done.',
     'the Part I liked',
@@ -72,6 +73,7 @@ test.each([
     'In March, Charles I rode south.',
     'Ten years later King James I prayed here.',
     'He said that Mary I burned them.',
+    'The court of Queen Elizabeth I was full of spies.',
   ].map(text => [text, text.replace('1603', 'sixteen oh three').replace(' I ', ' the First ')]),
   ['He saw Elizabeth I in London.', 'He saw Elizabeth the First in London.'],
   ['In Part I we sail, as the Act I finale tells.', 'In Part One we sail, as the Act One finale tells.'],
@@ -106,7 +108,9 @@ test.each([
     'On the third, at seven thirty he left by the three eighteen train.',
   ],
   ['It grew at 7.30 metres a day.', 'It grew at seven point three zero metres a day.'],
-  ['$5–10, or £2–3 million', 'five to ten dollars, or two to three million pounds'],
+  ['$5–10, or £2 - 3 million', 'five to ten dollars, or two to three million pounds'],
+  ['He owed $40 - 2 weeks of work.', 'He owed forty dollars - two weeks of work.'],
+  ['It was $950–1,000.', 'It was nine hundred fifty to one thousand dollars.'],
   [
     'After Elizabeth I died, he met George V. Then he left.',
     'After Elizabeth the First died, he met George the Fifth. Then he left.',
