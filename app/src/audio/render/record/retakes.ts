@@ -58,7 +58,7 @@ export async function retake(session: Session, ids: readonly string[]) {
       session,
       lines.map(({ id }) => id),
     )
-    chooseBest(project, chapter, heard)
+    chooseBest(project, chapter, heard, session.wereLocked)
     for (const { id } of heard) booth.tell('line', { pid: job.pid, cid: job.cid, lineId: id })
     saveNow(project, chapter)
   }

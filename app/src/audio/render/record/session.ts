@@ -19,6 +19,8 @@ export interface Session {
   inARow: number | null
   /** Voices whose speed was asked for. */
   dialled: Set<string>
+  /** Sentences that were locked when the job began. Their lock is no hindrance: they were asked for. */
+  wereLocked: Set<string>
 }
 
 export const newSession = (booth: Booth, job: RecordingJob, project: Project, chapter: Chapter): Session => ({
@@ -30,6 +32,7 @@ export const newSession = (booth: Booth, job: RecordingJob, project: Project, ch
   refusals: new Map(),
   inARow: null,
   dialled: new Set(),
+  wereLocked: new Set(chapter.lines.filter(line => line.locked).map(line => line.id)),
 })
 
 /**

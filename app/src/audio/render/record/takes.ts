@@ -51,11 +51,14 @@ export function sameFlagTwice(line: Line) {
   return flags.length > 1 && flags.at(-1) === flags.at(-2)
 }
 
-/** Chooses the best current take of each line, the one chosen before on a tie, and drops the oldest of the rest. */
-export function chooseBest(project: Project, chapter: Chapter, lines: readonly Line[]) {
+/**
+ * Chooses the best current take of each line, the one chosen before on a tie, and drops the oldest of the rest. A take that
+ * was locked meanwhile stays.
+ */
+export function chooseBest(project: Project, chapter: Chapter, lines: readonly Line[], wereLocked: Set<string>) {
   const usual = stats(project, chapter)
   for (const line of lines) {
-    if (!line.locked) line.take = bestOf(project, line, usual.get(line.voice))
+    if (!line.locked || wereLocked.has(line.id)) line.take = bestOf(project, line, usual.get(line.voice))
     project.pruneTakes(chapter, line, MOST_TAKES)
   }
 }
