@@ -97,6 +97,12 @@ function paceChange(note: string, { pace = 'natural', speed = 1, engine }: Parti
   return value === speed || !takesSpeed(engine) ? null : { type: 'speed', value }
 }
 
+/** Why a note on the pace changed nothing, where the voice is why. */
+export const oneSpeedWords = (note: string, engine: Settings['engine']) =>
+  (RE.fast.test(note) || RE.slow.test(note)) && !takesSpeed(engine)
+    ? 'This voice has only one speed. Choose another listening pace or another voice under Voices.'
+    : ''
+
 function pauseKey(note: string): PauseKey {
   if (/\bscene|section|\bbreaks? between parts\b/i.test(note)) return 'scene'
   if (/\bparagraph/i.test(note)) return 'paragraph'

@@ -75,6 +75,22 @@ test('a word said wrong without a sure respelling is asked about', () => {
   expect(rulesPlan('Ilse is said wrong', lines, cast).reply).toContain('To fix “Ilse” everywhere, say how it should')
 })
 
+test('one word that is nothing like the name is its sound, or asked about where somebody’s voice may be meant', () => {
+  const said = [{ ...lines[0], text: 'Then Nguyen came.' }]
+  const plan = (note: string, names: string[]) => {
+    const { fixes, reply } = rulesPlan(
+      note,
+      said,
+      names.map(name => ({ key: name, name })),
+    )
+    return fixes.flatMap(fix => (fix.type === 'pronounce' ? fix.spoken : [])).join() || reply
+  }
+  expect(plan('Nguyen should sound like win', ['Bram'])).toBe('win')
+  expect(plan('Nguyen should sound like win', ['Nguyen'])).toContain('To fix “Nguyen” everywhere, say how it should')
+  expect(plan('Nguyen should sound like WIN', ['Nguyen'])).toBe('WIN')
+  expect(plan('Nguyen should sound like Bram', ['Nguyen', 'Bram'])).toBe('')
+})
+
 test.each([
   ['sounds like seer-sha', 'seer-sha'],
   ['sounds like a robot', undefined],

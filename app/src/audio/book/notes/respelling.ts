@@ -55,6 +55,8 @@ function likeness(one: string, other: string) {
 const hasStress = (word: string) =>
   /\p{Lu}{2}/u.test(word) && /\p{Ll}/u.test(word) && /^[\p{L}\p{M}'’]+(?:-[\p{L}\p{M}'’]+)*$/u.test(word)
 
+const isManner = (said: string) => RE.mood.test(said) || RE.glitch.test(said) || DESCRIBES.test(said)
+
 interface How {
   isQuoted: boolean
   /** The note tells how something sounds. */
@@ -67,19 +69,20 @@ interface How {
 
 /** The respelling that `said` begins with, as alike to the written word as its form asks for. */
 function surely(said: string, written: string, { isQuoted, isSound, isLike, isWord }: How) {
-  const isManner = RE.mood.test(said) || RE.glitch.test(said) || DESCRIBES.test(said)
   if (isQuoted) {
-    if (isManner) return ''
+    if (isManner(said)) return ''
     // Somebody should sound “posh”, too.
     return isSound || said.split(/\s+/).some(hasStress) || likeness(said, written) >= 0.4 ? said : ''
   }
   const words = said.split(/\s+/)
   const stressed = words.findIndex(word => !hasStress(word))
   if (stressed) return (stressed < 0 ? words : words.slice(0, stressed)).join(' ')
-  const isOne = isLike && words.length === 1 && !isManner && inSyllables(words[0])
+  // Nguyen should sound like WIN.
+  if (isLike && /^\p{Lu}{2,}$/u.test(said)) return said
+  const isOne = isLike && words.length === 1 && !isManner(said) && inSyllables(words[0])
   if (words[0].includes('-') && (isOne || likeness(words[0], written) >= 0.45)) return words[0]
   const plain = words.slice(0, written.split(/\s+/).length).join(' ')
-  const isAlike = likeness(plain, written) >= 0.5 || (isWord && plain === said && !isManner)
+  const isAlike = likeness(plain, written) >= 0.5 || (isWord && plain === said && !isManner(said))
   return isSound && !DESCRIBES.test(said) && isAlike ? plain : ''
 }
 
@@ -114,15 +117,19 @@ function respellingBy({ lead, isQuoted, said }: Said, note: string, { texts, hig
   const written = (
     chosen || !said ? candidates[0] : candidates.toSorted((a, b) => likeness(b, said) - likeness(a, said))[0]
   )?.trim()
-  if (!written) return isWrong ? { written: '', spoken: '' } : null
-
   const isLike = IS_LIKE.test(lead)
+  const isSound = isWrong || SURELY_SOUND.test(lead)
   const isSomebody = (words: string) => names.some(name => flat(name).split(' ').includes(flat(words)))
-  // “Quay” should sound like key: a word in quotes, or marked, is spoken of as a word, unless it is somebody's name.
-  const isWord = (chosen && !isSomebody(written)) || (isWrong && isLike)
-  const how = { isQuoted, isSound: isWrong || SURELY_SOUND.test(lead), isLike, isWord }
+  // Of somebody who should sound like wind, either the name or the voice may be meant.
+  const isAsked = isWrong || (isLike && isSound && /^\S+$/.test(said) && !isSomebody(said) && !isManner(said))
+  if (!written) return isAsked ? { written: '', spoken: '' } : null
+
+  // Worcester should sound like wuss: it is spoken of as a word, unless it is somebody's name.
+  const isMeant = chosen || (isLike && new Set(candidates).size === 1)
+  const isWord = (isMeant && !isSomebody(written)) || (isWrong && isLike)
+  const how = { isQuoted, isSound, isLike, isWord }
   const spoken = said && !isSomebody(said) ? surely(said, written, how) : ''
-  if (!spoken && !isWrong) return null
+  if (!spoken && !isAsked) return null
   // What it sounded like may be what was wrong with it. Of a word that was marked and not called wrong, it is the wish.
   const isWanted = !DESCRIBED.test(lead) || (!!highlight && !isWrong && !NOT_THIS.test(note))
   return { written, spoken: isWanted && flat(spoken) !== flat(written) ? spoken : '' }

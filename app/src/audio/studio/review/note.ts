@@ -3,7 +3,7 @@
 
 import { messageOf, PersonError } from '../../../common/errors.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
-import { type BookChange, bookPlan, describeBook, pointedLines } from '../../book/notes/book-notes.ts'
+import { type BookChange, bookPlan, describeBook, oneSpeedWords, pointedLines } from '../../book/notes/book-notes.ts'
 import { SAME_EVERY_TIME } from '../../book/notes/line-notes.ts'
 import { isToRecord } from '../../book/project/to-record.ts'
 import { lastRender } from '../../render/assemble/index.ts'
@@ -93,7 +93,8 @@ export async function reviewNote(studio: StudioCore, request: unknown): Promise<
   for (const change of changes) if (await changeBook(studio, book, change)) recordsAgain = true
 
   const lineIds = sentencesMeant(book, cid, note, asked.lineIds)
-  const nothing = { reply: changes.length ? '' : NOT_UNDERSTOOD, fixes: [], lineIds: [] }
+  const why = oneSpeedWords(note, settings.engine) || NOT_UNDERSTOOD
+  const nothing = { reply: changes.length ? '' : why, fixes: [], lineIds: [] }
   const fixed = lineIds.length
     ? await fixLines(studio, { pid: book.id, cid, lineIds, note, review: true }).catch(error => ({
         ...nothing,

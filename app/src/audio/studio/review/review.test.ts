@@ -220,6 +220,8 @@ describe('the chapter check', () => {
       fixed: 1,
       notes: [expect.any(String), 'Hmm.'],
     })
+    await studio.update(pid, { settings: { engine: 'service:google', pace: 'off' } })
+    expect((await studio.reviewNote({ pid, cid, note: 'too slow' })).reply).toMatch(/^This voice has only one speed/)
     await expect(studio.reviewNote({ pid, cid, note: ' ' })).rejects.toThrow('Say what was wrong, then press Fix.')
   })
 })
