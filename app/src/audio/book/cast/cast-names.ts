@@ -47,7 +47,7 @@ const CLASSES = new Map(
 export const TITLES = [...CLASSES.keys()]
 const NEEDS_STOP = new Set(Object.values(STOPPED_TITLES).flat())
 const SHORT_TITLES = new Set(['Mr', 'Mrs', 'Ms', 'Dr', 'St', 'Capt', 'Lt', 'Gen', 'Rev', 'Prof', ...NEEDS_STOP])
-const FAMILY = new Set(['pap', 'pa', 'mammy', 'granny', 'grandpap'])
+const FAMILY = new Set('pap pa mammy granny grandpap dad daddy granddad grandpa mom mum mommy grandma'.split(' '))
 const COMPANIONS = new Set(['friend', 'companion', 'colleague', 'partner'])
 /** Titles that are a person on their own, with the gender they tell. */
 const BARE_TITLES = new Map<string, Gender | undefined>([
@@ -197,6 +197,8 @@ export function asDescriptor(text: string): NameRecord | null {
   const noun = described.at(-1)!
   if (determiner.toLowerCase() === 'my' && described.length === 1 && COMPANIONS.has(noun))
     return { title: '', parts: [`My ${noun}`], full: `my ${noun}`, descriptor: true, companion: true }
+  // Whoever says my dad calls him Dad as well.
+  if (FAMILY.has(noun) && determiner.toLowerCase() !== 'the') return asName(noun)
   if (!/^\p{L}{3,}(?:-\p{L}+)?$/u.test(noun) || STOP.has(capital(noun)) || NEVER_NOUN.has(noun)) return null
   return { ...stands(capital(noun)), gender: genderOfNoun(noun), descriptor: true }
 }

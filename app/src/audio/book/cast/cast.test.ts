@@ -347,6 +347,15 @@ test.each([
 })
 
 test.each([
+  ['dad', 'Dad', 'male'],
+  ['grandma', 'Grandma', 'female'],
+])('my %s and %s are one', (described, name, gender) => {
+  const paragraphs = [`“Go,” my ${described} said.`, '“No,” I said.', `“Go!” said ${name}.`]
+  const { cast } = scanCast([{ id: 'c', paragraphs }])
+  expect(cast.map(member => [member.name, member.gender, member.lines])).toEqual([[name, gender, 2]])
+})
+
+test.each([
   [['Miss Vane'], ['Mr. Vane', 'Vane'], []],
   [['Mrs. Harlow'], ['Harlow'], []],
   [['Madame Bovary'], ['Charles', 'Charles Bovary', 'Bovary'], []],
