@@ -53,9 +53,10 @@ export function editsOf({ pid, cid }: Pick<Open, 'pid' | 'cid'>, id: string) {
 
   async function editText(line: Line) {
     const area = h('textarea', { rows: 4, 'aria-label': 'The sentence', value: line.text })
+    const costs = 'This changes the book’s text. Only this sentence needs recording again, if it sounds different.'
     const typed = await A.modal<string>({
       title: 'Edit the sentence',
-      body: [area, h('small.dim', 'This changes the book’s text. Only this sentence needs recording again.')],
+      body: [area, h('small.dim', costs)],
       buttons: [{ label: 'Cancel' }, { label: 'Save', kind: 'primary', value: () => area.value.trim() }],
     })
     if (typed === null || typed === line.text.trim()) return

@@ -74,7 +74,8 @@ export async function findInBook(start?: unknown) {
   const replaceAll = async () => {
     const [words, instead] = [sought.value.trim(), replacement.value]
     if (!words) return
-    const warning = 'The changed sentences need recording again. Save a snapshot first if you may want to undo this.'
+    const warning =
+      'The changed sentences need recording again where they sound different. Save a snapshot first if you may want to undo this.'
     if (!(await A.confirm(`Replace “${words}” with “${instead}” everywhere?`, warning, 'Replace all'))) return
     const options = { caseSensitive: matchCase.checked }
     const book = await working(replace, () => A.try('project.replace', pid, words, instead, options))

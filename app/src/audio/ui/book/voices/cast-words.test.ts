@@ -112,7 +112,10 @@ test.each([
     'Recorded at about 200 words a minute; joined at 180. Nothing is recorded again.',
   ],
   [paceWords({ wpm: 200, factor: 1.02 }), 'Recorded at about 200 words a minute. Nothing is recorded again.'],
-  [dialWords('kokoro:am_michael', { wpm: 150, dial: 1.2 }), /^Michael reads at about 150 .* recorded at 120% of/],
+  [
+    dialWords('kokoro:am_michael', { wpm: 150, dial: 1.2 }),
+    /^Michael reads at about 150 .* pauses not counted\. It is recorded at 120% of/,
+  ],
   [dialWords('edge:en-US-AndrewMultilingualNeural', { wpm: 150, dial: 1 }), /^Andrew reads /],
   [dialWords('odd', { wpm: 190, dial: 1 }), /^The narrator reads .* recorded as it is\.$/],
   [affectedWords(0, true), 'Saved.'],

@@ -111,7 +111,7 @@ export function dialWords(voice: string, { wpm, dial }: { wpm: number; dial: num
     dial === 1
       ? 'That is already a natural pace, so it is recorded as it is.'
       : `It is recorded at ${Math.round(dial * 100)}% of its own speed, so the book sits at the pace chosen above. The voice’s own speed control is used, which sounds cleaner than speeding up the recording afterwards.`
-  return `${name} reads at about ${Math.round(wpm)} words a minute on its own. ${recorded}`
+  return `${name} reads at about ${Math.round(wpm)} words a minute on its own, pauses not counted. ${recorded}`
 }
 
 export function playingWords({ secs, parts }: Pick<Preview, 'secs' | 'parts'>) {
