@@ -52,6 +52,28 @@ test('what a company fails at by itself, or answers too late, soon lets the next
   expect((await wait([lost('ECONNREFUSED')]))[2]).toBe('offline,')
 })
 
+test('a company that fails at another question as well is waited for, and one that answers it is not', async () => {
+  const fault = () => new PersonError('Error 500.', { retry: true, ...faultIn(500) })
+  const began = Date.now()
+  const minutes = () => (Date.now() - began) / 60_000
+  async function ask(lasts: number, isDown: boolean) {
+    const from = minutes()
+    const fails = async () => {
+      if (minutes() - from < lasts) throw fault()
+      return 'answered'
+    }
+    const other = isDown ? fails : async () => 'yes'
+    const ended = patiently(fails, { other }).catch(({ message, code }) => [message, code])
+    await vi.runAllTimersAsync()
+    return [await ended, Math.round(minutes() - from)]
+  }
+  expect(await ask(5, true)).toEqual(['answered', 5])
+  expect(await ask(20, true)).toEqual(['answered', 20])
+  expect(await ask(99, false)).toEqual([['Error 500.', 'fault'], 2])
+  // By then it is no matter of the question.
+  expect(await ask(99, true)).toEqual([['Error 500.', undefined], 62])
+})
+
 test('a Stop ends the wait', async () => {
   const stop = new AbortController()
   setTimeout(() => stop.abort(), 2_000)

@@ -55,12 +55,49 @@ export interface Patience {
   signal?: AbortSignal
   /** Told what is waited for, with a line for the log, and nothing once it is tried again. */
   onWait?: (why?: Disturbance, line?: string) => void
+  /** A small question to the same company: see `wasDown`. */
+  other?: () => Promise<unknown>
+  /** The company has failed at it for minutes already. */
+  isTried?: boolean
+}
+
+/** Any AI that answers at all has an answer to it. */
+export const SMALL_TALK = [{ role: 'user', content: 'Say yes.' }] as const
+
+/** A company that fails at most questions still answers one now and then. */
+const IN_A_ROW = 3
+
+/**
+ * Whether a company that fails at one question fails at another one as well: then that question is not to blame, and this
+ * waits, as for a busy company, until it answers again.
+ */
+export async function wasDown(
+  other: () => Promise<unknown>,
+  wait: (ask: () => Promise<void>) => Promise<void>,
+): Promise<boolean> {
+  let isDown = false
+  await wait(async () => {
+    try {
+      for (let n = 0; n < IN_A_ROW; n++) await other()
+    } catch (error) {
+      const why = disturbance(error)
+      // A refusal is an answer too.
+      if (!why) return
+      isDown = true
+      throw why === 'fault' ? new PersonError(messageOf(error), { retry: true, cause: error }) : error
+    }
+  })
+  return isDown
 }
 
 /** Asks an AI until it answers, or until what disturbs it has lasted too long. */
-export async function patiently<Made>(work: () => Promise<Made>, { signal, onWait }: Patience): Promise<Made> {
+export async function patiently<Made>(
+  work: () => Promise<Made>,
+  { signal, onWait, other, isTried }: Patience,
+): Promise<Made> {
   // Not by the clock: a pause, or the computer's sleep, is no waiting.
-  const waitedMs = { offline: 0, busy: 0, fault: 0 }
+  const waitedMs = { offline: 0, busy: 0, fault: isTried ? PATIENCE_MS.fault : 0 }
+  let test = other
   for (let tries = 0; ; tries++) {
     try {
       return await work()
@@ -69,7 +106,14 @@ export async function patiently<Made>(work: () => Promise<Made>, { signal, onWai
       const why = disturbance(error)
       if (!why) throw error
       const { againMs = AGAIN_MS[Math.min(tries, AGAIN_MS.length - 1)] } = error as ErrorFlags
-      if (waitedMs[why] + againMs > PATIENCE_MS[why]) throw error
+      if (waitedMs[why] + againMs > PATIENCE_MS[why]) {
+        const wait = (ask: () => Promise<void>) => patiently(ask, { signal, onWait })
+        if (why !== 'fault' || !test || !(await wasDown(test, wait))) throw error
+        // The question has its time anew, but only once.
+        test = undefined
+        waitedMs.fault = 0
+        continue
+      }
       onWait?.(why, `${messageOf(error)} Next try in ${Math.ceil(againMs / 1000)} s.`)
       await sleep(againMs, signal)
       waitedMs[why] += againMs

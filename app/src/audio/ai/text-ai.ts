@@ -1,5 +1,5 @@
 import { messageOf, PersonError } from '../../common/errors.ts'
-import { patiently } from '../../common/patience.ts'
+import { patiently, SMALL_TALK } from '../../common/patience.ts'
 import type { JobOptions } from './ask.ts'
 import { askCompany, isKeyRefused, newHabits } from './ask-company.ts'
 import * as cast from './cast-jobs.ts'
@@ -115,6 +115,16 @@ export class TextAi {
     return writer ? `Local AI · ${writer.name}` : 'Local AI'
   }
 
+  /** Which AI answers on a way: each model of a company, and each writer on this computer, is another one. */
+  who(route: Route) {
+    const company = companyOf(route)
+    return `${route} ${company ? this.modelOf(company) : (this.options.localAi()?.active()?.name ?? '')}`
+  }
+
+  private modelOf(company: string) {
+    return String(this.options.keys.extra(company).model || providerOf(company)?.fallback || '')
+  }
+
   /** A company's text models, best first, with the key given or the saved one. */
   async listModels(company: string, key?: string) {
     const provider = providerOf(company)
@@ -181,7 +191,7 @@ export class TextAi {
     const provider = providerOf(company)
     if (!provider) throw new PersonError('Unknown AI company.')
     const question = {
-      model: String(keys.extra(company).model || provider.fallback || ''),
+      model: this.modelOf(company),
       messages,
       maxTokens: options.maxTokens ?? MAX_TOKENS,
       temperature: options.temperature ?? TEMPERATURE,
@@ -220,7 +230,11 @@ export class TextAi {
   /** For work of hours, which waits for a company that is busy. */
   private readonly askPatiently = {
     ...this.ask,
-    json: (messages: readonly Message[], options: JobOptions) => patiently(() => this.json(messages, options), options),
+    json: (messages: readonly Message[], options: JobOptions) => {
+      const { route, signal } = options
+      const other = () => this.complete(SMALL_TALK, { route, signal })
+      return patiently(() => this.json(messages, options), { ...options, other })
+    },
   }
 
   /** Who speaks the quotes that the rules were unsure of. */

@@ -532,15 +532,44 @@ describe('what the voices are asked', () => {
   test('a service that begins to fail at every sentence soon ends the job', async () => {
     let asked = 0
     const services = {
-      async speak(_id: string, { out }: { out: string }) {
+      async speak(_id: string, { text, out }: { text: string; out: string }) {
         // Too long to be waited for.
-        if (++asked > 2) throw new PersonError('Error 500.', { code: 'fault', retry: true, againMs: 600_000 })
+        if (text !== 'Yes.' && ++asked > 2)
+          throw new PersonError('Error 500.', { code: 'fault', retry: true, againMs: 600_000 })
         writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
         return 1
       },
     }
     const { record } = book(sentences(9), { engine: 'service:openai' }, { checkAvailable: () => false, services })
     expect([(await record()).error, asked]).toEqual(['Error 500.', 7])
+  })
+
+  test('a service that fails at everything for a while is waited for, and a word to try it leaves no sound', async () => {
+    let failures = 0
+    const services = {
+      async speak(_id: string, { text, out }: { text: string; out: string }) {
+        const isDown = ++failures < 9
+        if (isDown || text === sentence(2))
+          throw new PersonError('Error 500.', { code: 'fault', retry: true, againMs: isDown ? undefined : 600_000 })
+        writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
+        return 1
+      },
+    }
+    const made = book(
+      sentences(4),
+      { engine: 'service:openai' },
+      { checkAvailable: () => false, services, againMs: [60_000] },
+    )
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const ticking = setInterval(() => vi.advanceTimersByTime(5_000), 2)
+    try {
+      await made.record()
+    } finally {
+      clearInterval(ticking)
+      vi.useRealTimers()
+    }
+    expect(made.statuses()).toBe('ok ok new ok')
+    expect(readdirSync(made.project.audioDir(made.chapter.id))).toHaveLength(3)
   })
 
   test('an online service speaks one sentence at a time and stops between two', async () => {

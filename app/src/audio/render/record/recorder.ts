@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import { type ErrorFlags, isCancelled, messageOf, PersonError, stopped } from '../../../common/errors.ts'
-import { AGAIN_MS, disturbance, PATIENCE_MS } from '../../../common/patience.ts'
+import { AGAIN_MS, disturbance, PATIENCE_MS, wasDown } from '../../../common/patience.ts'
 import { sleep } from '../../../common/time.ts'
 import type { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, Take } from '../../book/project/records.ts'
@@ -367,9 +367,10 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     this.leaveOut(job, this.lastTold - since)
   }
 
-  async patiently<Made>(job: RecordingJob, work: () => Promise<Made>): Promise<Made> {
+  async patiently<Made>(job: RecordingJob, work: () => Promise<Made>, other?: () => Promise<unknown>): Promise<Made> {
     // By the waits alone: after a night's pause, or the computer's sleep, the line may take a moment to come back.
     const waitedMs = { offline: 0, busy: 0, fault: 0 }
+    let test = other
     for (let tries = 0; ; tries++) {
       try {
         return await work()
@@ -379,7 +380,12 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
         const { againMs = AGAIN_MS } = this.options
         const ms = (error as ErrorFlags).againMs ?? againMs[Math.min(tries, againMs.length - 1)]
         // The next sentence waits for its turn, so here the coming wait counts too.
-        if (waitedMs[why] + (why === 'fault' ? ms : 0) > PATIENCE_MS[why]) throw error
+        if (waitedMs[why] + (why === 'fault' ? ms : 0) > PATIENCE_MS[why]) {
+          if (why !== 'fault' || !test || !(await wasDown(test, ask => this.patiently(job, ask)))) throw error
+          test = undefined
+          waitedMs.fault = 0
+          continue
+        }
         this.saveFirst()
         this.logger.log('info', 'recorder', `${messageOf(error)} Next try in ${ms / 1000} s.`)
         const { phase, done, of } = job

@@ -124,8 +124,8 @@ export interface Booth {
   save: (() => void) | null
   /** A time that is later than every one given before, and so orders takes and requests. */
   now(): number
-  /** Does work that needs a voice, again and again while that voice can't be reached. */
-  patiently<Made>(job: RecordingJob, work: () => Promise<Made>): Promise<Made>
+  /** Does work that needs a voice, again and again while that voice can't be reached. `other` is as in `wasDown`. */
+  patiently<Made>(job: RecordingJob, work: () => Promise<Made>, other?: () => Promise<unknown>): Promise<Made>
   /** Has the voice server do a command of this job, which a stop ends. */
   ask(job: RecordingJob, command: Command, onEvent: (event: WireMessage) => void): Promise<WireMessage>
   tell<Name extends keyof RecorderEvents>(event: Name, ...payload: RecorderEvents[Name]): void

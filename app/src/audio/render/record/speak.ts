@@ -120,15 +120,21 @@ async function speakOnline(
   const { job, round, keep, refused, onProgress } = options
 
   /** As it is when its turn comes: words that were changed or taken out meanwhile would be paid for in vain. */
-  const speakNow = async (id: string): Promise<Spoken | null> => {
+  const speakNow = async (id: string, word?: string): Promise<Spoken | null> => {
     const now = isChosen(project, engineId) && chapter.lines.find(line => line.id === id)
     if (!now) return null
     const [each] = prepare(project, chapter, [now], round, {})
-    const { spoken: text, voice, speed, style } = each.spec
+    const { spoken, voice, speed, style } = each.spec
     const { lang } = project.data.settings
-    const line = { text, voice, speed, style, register: register(project.data), lang, out: each.file }
+    const line = { text: word ?? spoken, voice, speed, style, register: register(project.data), lang, out: each.file }
     const secs = positive(await services.speak(engineId.slice('service:'.length), line))
     return { ...each, secs: secs || lengthOf(each.file), flow: false, reply: false }
+  }
+
+  /** A word that any voice can say; nobody wants to hear it. */
+  const sayYes = async (id: string) => {
+    const said = await speakNow(id, 'Yes.')
+    if (said) rmSync(said.file, { force: true })
   }
 
   const all: Spoken[] = []
@@ -136,7 +142,11 @@ async function speakOnline(
     await booth.waitIfPaused(job)
     let spoken: Spoken | null
     try {
-      spoken = await booth.patiently(job, () => speakNow(line.id))
+      spoken = await booth.patiently(
+        job,
+        () => speakNow(line.id),
+        () => sayYes(line.id),
+      )
     } catch (error) {
       const isForTheLine = error instanceof PersonError && (error.code === 'line' || error.code === 'fault')
       if (!isForTheLine || !refused?.(line, error)) throw error

@@ -24,7 +24,7 @@ async function withKey(company: string, model: string, limit?: Parameters<typeof
   check.audio.key = new TextAi({
     keys: { has: id => id === company, get: () => TEXT_KEY, extra: () => ({ model }), set: () => {} },
     localAi: () => null,
-    fetch: companies.fetch,
+    fetch: (...request) => companies.fetch(...request),
     prefs: { get: () => `key:${company}` },
   })
   return { ...check, ...check.addBook(FLAWED.chapters, FLAWED.summary), companies }
@@ -63,6 +63,26 @@ describe('a company that allows few questions at a time', () => {
     await ok('bookcheck.stop', id)
     expect(await ended).toEqual({ id, state: 'stopped' })
   })
+})
+
+test.each([5, 20])('%s minutes in which a company fails at everything cost no chapter its reading', async minutes => {
+  const { id, read, ok, companies } = await withKey('openai', 'gpt-4o-mini')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  const ticking = setInterval(() => vi.advanceTimersByTime(1_000), 2)
+  onTestFinished(() => {
+    clearInterval(ticking)
+    vi.useRealTimers()
+  })
+  const { fetch } = companies
+  let asked = 0
+  let ends = Number.POSITIVE_INFINITY
+  companies.fetch = async (...request) => {
+    if (++asked === 2) ends = Date.now() + minutes * 60_000
+    return asked > 1 && Date.now() < ends ? Response.json({}, { status: 500 }) : fetch(...request)
+  }
+  expect(await read(id)).toEqual({ id, state: 'done' })
+  const { chapters } = await ok('bookcheck.state', id)
+  expect(chapters.every(({ noted, read }) => noted && read)).toBe(true)
 })
 
 /** Each chapter says something else, without a blank. */

@@ -2,7 +2,7 @@
 
 import type { TextAi } from '../../../audio/ai/text-ai.ts'
 import { PersonError } from '../../../common/errors.ts'
-import { patiently } from '../../../common/patience.ts'
+import { patiently, SMALL_TALK } from '../../../common/patience.ts'
 import { askPatiently, makeWriter, withoutThinking } from '../../ai/writer-queue.ts'
 import type { Context } from '../../context.ts'
 import type { Progress } from '../types.ts'
@@ -33,6 +33,7 @@ function keyReader(textAi: TextAi, route: string): Reader {
       const reply = await patiently(() => textAi.complete(messages, { route, maxTokens: max, temperature, signal }), {
         signal,
         onWait,
+        other: () => textAi.complete(SMALL_TALK, { route, signal }),
       })
       const text = withoutThinking(reply)
       return text ? { ok: true, text } : { ok: false, code: 'empty' }
