@@ -27,8 +27,10 @@ export interface CastFix {
 
 /** What the answers about one book have shown of the AI. */
 export interface CastRun {
-  /** It has answered: where it says nothing, it has no words, and would have none the next time. */
+  /** It had answered in an earlier check: where it says nothing again, it has no words. */
   speaks: boolean
+  /** It has answered in this one. */
+  answered?: boolean
   /** Since its last answer. */
   failures: number
 }
@@ -158,7 +160,7 @@ export async function castCheck(
       continue
     }
     open.delete(window)
-    Object.assign(run, { speaks: true, failures: 0 })
+    Object.assign(run, { answered: true, failures: 0 })
     for (const [para, speakers] of fieldsOf(answer, 'speakers'))
       for (const key of quotes.get(Number(para)) ?? []) said.set(key, keyIn(textIn(speakers, para)) || 'narrator')
     for (const pair of listIn(answer, 'same')) {

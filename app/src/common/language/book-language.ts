@@ -62,6 +62,12 @@ const LEAD = 1.25
 const SPARING = ['fi', 'tr']
 const SPARING_SHARE = 0.1
 
+const wordsOf = (text: string) =>
+  text
+    .normalize('NFC')
+    .toLowerCase()
+    .match(/[\p{L}\p{M}]+/gu) ?? []
+
 /** The code of a text's language, such as "de", where it is sure; else ''. */
 export function languageRead(text: string) {
   let sample = text.slice(0, READ)
@@ -74,11 +80,7 @@ export function languageRead(text: string) {
       return language
 
   const votes = new Map<string, number>()
-  const words =
-    sample
-      .normalize('NFC')
-      .toLowerCase()
-      .match(/[\p{L}\p{M}]+/gu) ?? []
+  const words = wordsOf(sample)
   if (words.length < LEAST_WORDS) return ''
   for (const word of words)
     for (const language of SPEAKS_FOR.get(word) ?? []) votes.set(language, (votes.get(language) ?? 0) + 1)
@@ -86,6 +88,20 @@ export function languageRead(text: string) {
   const share = SPARING.includes(language) ? SPARING_SHARE : SHARE
   if (most < words.length * share || most < next * LEAD) return ''
   return language
+}
+
+const SENTENCE = 8
+/** Different little words, and how many times as many as of the other language: a book's title may be quoted. */
+const KINDS = { least: 3, lead: 3 }
+
+/** Whether a paragraph is surely in the first of two languages. It never is in one that is known by its letters. */
+export function isRatherIn(text: string, language: string, other: string) {
+  const words = wordsOf(text)
+  const ofLanguage = (code: string) => words.filter(word => SPEAKS_FOR.get(word)?.includes(code))
+  const [ours, theirs] = [ofLanguage(language), ofLanguage(other)]
+  const kinds = new Set(ours).size
+  const isEnough = words.length >= SENTENCE && kinds >= KINDS.least && ours.length >= words.length * SHARE
+  return isEnough && kinds >= KINDS.lead * new Set(theirs).size
 }
 
 const PLACES = 5

@@ -1,5 +1,7 @@
 // The audiobook studio's questions: the cast, voices, words, notes and translation.
 
+import { LANGUAGES } from '../../../src/audio/voice/engines.ts'
+import { phrasesIn } from '../../../src/common/language/book-phrases.ts'
 import { type Answerer, picker } from './question.ts'
 
 const found = (text: string, pattern: RegExp) => [...text.matchAll(pattern)]
@@ -40,6 +42,14 @@ const consonants = (words: string) => words.toLowerCase().replace(/[^b-df-gj-np-
 const speedAskedIn = (note: string) =>
   /too fast|slower|slow down/i.test(note) ? 0.9 : /too slow|faster/i.test(note) ? 1.1 : 0
 
+/** Names, capitals and marks stay; in place of all other words stand some of the language. */
+function translated(text: string, language: string) {
+  const code = LANGUAGES.find(([, name]) => name === language)?.[0]
+  const words = phrasesIn(code).fiction.match(/[\p{L}\p{M}]+/gu) ?? []
+  let n = 0
+  return `(${language}) ${text.replace(/(?<!\p{L})\p{Ll}[\p{L}’]*/gu, () => words[n++ % words.length])}`
+}
+
 export const audiobook: Answerer[] = [
   {
     asks: /You label who speaks each quotation/,
@@ -72,8 +82,8 @@ export const audiobook: Answerer[] = [
   {
     asks: /You are a literary translator preparing a book/,
     answer({ user }) {
-      const language = /paragraph into (\p{L}+)/u.exec(user)?.[1]
-      return { paras: Array.from(numbered(user).values(), text => `(${language}) ${text}`) }
+      const language = /paragraph into (\p{L}+)/u.exec(user)?.[1] ?? ''
+      return { paras: Array.from(numbered(user).values(), text => translated(text, language)) }
     },
   },
   {

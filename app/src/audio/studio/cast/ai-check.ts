@@ -106,7 +106,9 @@ function keptFor(scanning: Scanning, chapter: ScannedChapter) {
 const hasSpoken = (scanning: Scanning) =>
   scanning.found.chapters.some(chapter => {
     const { by, fix } = castAiOf(scanning, chapter) ?? {}
-    return by === scanning.route && Object.keys(recordOf(recordOf(fix).attribution)).length > 0
+    return (
+      by === scanning.studio.textAi.who(scanning.route) && Object.keys(recordOf(recordOf(fix).attribution)).length > 0
+    )
   })
 
 /** Each answer is kept with its chapter as it comes: whatever ends this scan, a later one asks only for the rest. */
@@ -124,7 +126,8 @@ async function answerFor(scanning: Scanning, chapter: ScannedChapter, fresh: boo
       if (!book.has(id) || (isWhole(known) && !isWhole(fix))) return
       // Why there was no answer this time is no news of a later scan.
       const { reason, ...answered } = fix
-      book.saveChapter(Object.assign(book.chapter(id), { castAi: { h, fix: answered, by: scanning.route } }))
+      const by = studio.textAi.who(scanning.route)
+      book.saveChapter(Object.assign(book.chapter(id), { castAi: { h, fix: answered, by } }))
     }
     const open = textsOf(before.open)
     keep(await studio.textAi.castCheck(paragraphs, open, found.cast, { ...how, run, onAnswer: keep }))

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { answerTo } from '../../../../stand-ins/engines/answers/index.ts'
 import { TextAi } from '../../ai/text-ai.ts'
 import { sentences, testStudio } from '../each-test.fixture.ts'
-import { batchesOf, carryAttribution } from './translate.ts'
+import { batchesOf, carryAttribution, isTranslation } from './translate.ts'
 
 const standIn = (content: string) => answerTo({ messages: [{ role: 'user', content }] })
 
@@ -28,6 +28,26 @@ test.each([
 ])('speakers are carried over %s', (_, said, paragraphs, attribution, unsure) => {
   const source = { paragraphs: ['“One,” and “two.”'], scenes: [], attribution: said }
   expect(carryAttribution(source, paragraphs)).toMatchObject({ attribution, unsure })
+})
+
+const [ENGLISH, GERMAN] = [
+  'He had not seen the boat for a week, but it was there.',
+  'Er hatte das Boot eine Woche nicht gesehen.',
+]
+const FRENCH = 'Je ne sais pas ce que vous voulez, mais il est trop tard pour le dire.'
+const EXCUSE = 'I’m sorry, but I can’t help with that.'
+test.each([
+  ['a translation', ENGLISH, GERMAN, 'en', 'de', true],
+  ['a paragraph left as it is', ENGLISH, ENGLISH, 'en', 'de', false],
+  ['an excuse', GERMAN, EXCUSE, 'de', 'fr', false],
+  ['an excuse, where “i” is a word', ENGLISH, EXCUSE, 'en', 'pl', false],
+  ['French in an English book', FRENCH, FRENCH, 'en', 'ru', true],
+  ['English in a French book', ENGLISH, ENGLISH, 'fr', 'de', true],
+  ['what is short', '“The boat!”', '“The boat!”', 'en', 'de', true],
+  ['the titles of books', ENGLISH, 'Er las The Old Man and the Sea und A Farewell to Arms.', 'en', 'de', true],
+  ['a paragraph left in its letters', 'Лодка пришла поздно ночью, и никого там не было.', '', 'ru', 'de', false],
+])('%s', (_, paragraph, answer, from, to, isOne) => {
+  expect(isTranslation(paragraph, answer || paragraph, from, to)).toBe(isOne)
 })
 
 test('the copy is read by the same cast, in voices that speak its language', async () => {
@@ -96,14 +116,14 @@ test('a Stop while paused, and an AI that answers nonsense, leave no copy', asyn
 
 /** A studio whose AI is a company under the person's own key. `reply` answers each question, or takes its place. */
 function withOwnKey() {
-  const choice = { textAi: 'key:mistral', key: 'first' }
+  const choice = { textAi: 'key:mistral', key: 'first', model: 'm' }
   const sent: string[] = []
   const company = { reply: (_count: number): Response | Error | null => null }
   const textAi = new TextAi({
     keys: {
       has: id => id === 'mistral' || id === 'openai',
       get: () => choice.key,
-      extra: () => ({ model: 'm' }),
+      extra: () => ({ model: choice.model }),
       set() {},
     },
     prefs: { get: () => choice.textAi },
@@ -150,6 +170,75 @@ test('a busy service, a cut connection and another choice of AI are lived throug
   expect(new Set(news.translate.flatMap(({ note }) => note ?? []))).toEqual(
     new Set(['Waiting for the AI', 'Waiting for the connection']),
   )
+})
+
+const failing = () => Response.json({}, { status: 500 })
+const secondsWaited = (logged: readonly string[]) =>
+  logged.reduce((sum, line) => sum + Number(/Next try in (\d+) s/.exec(line)?.[1] ?? 0), 0)
+
+test.each([5, 20])('%s minutes in which the company fails at everything are lived through', async minutes => {
+  const { studio, book, sent, company, news, logged } = withOwnKey()
+  const { pid } = await book(CHAPTERS)
+  company.reply = count => (count > 3 && secondsWaited(logged) < minutes * 60 ? failing() : null)
+  quickWaits()
+  expect((await studio.translate(pid, 'de')).chapters).toHaveLength(2)
+  expect(news.translate.some(({ paused }) => paused)).toBe(false)
+  // Once it is known to be down, it is only asked to say yes.
+  expect(sent.filter(question => question.includes('Translate')).length).toBe(5 + 5)
+})
+
+test('a paragraph that the company always fails at is waited for once, and tried once more before it is told', async () => {
+  const { studio, book, sent, company, news, logged } = withOwnKey()
+  const { pid } = await book(CHAPTERS)
+  company.reply = count => (sent[count - 1].includes('The ferry came in late on evening 9 ') ? failing() : null)
+  quickWaits()
+  const made = studio.translate(pid, 'de').catch(error => error)
+  await expect.poll(() => news.translate.at(-1)).toMatchObject({ paused: true, done: 30 })
+  expect(secondsWaited(logged)).toBe(120)
+  studio.cancelTranslate()
+  await made
+})
+
+test('what an AI left in English, and its excuse, are no part of the copy; the next AI is asked before anybody is', async () => {
+  const { studio, book, sent, company, choice, news } = withOwnKey()
+  const { pid, cids } = await book(CHAPTERS)
+  await studio.editParagraph(pid, cids[0], 3, ENGLISH)
+  await studio.editParagraph(pid, cids[1], 5, 'A knife lay there, as long as his arm, and nobody looked at it.')
+  company.reply = count => {
+    if (choice.textAi === 'key:openai') return null
+    const { paras } = JSON.parse(standIn(sent[count - 1])) as { paras: string[] }
+    const asked = [...sent[count - 1].matchAll(/^\[\d+\] (.*)$/gm)].map(([, text]) => text)
+    const answers = paras.map((text, n) => (asked[n] === ENGLISH ? ENGLISH : /knife/.test(asked[n]) ? EXCUSE : text))
+    return Response.json({ choices: [{ message: { content: JSON.stringify({ paras: answers }) } }] })
+  }
+  const made = studio.translate(pid, 'de')
+  await expect.poll(() => news.translate.at(-1)).toMatchObject({ paused: true, done: 30 })
+  expect(news.translate.at(-1)?.note).toContain('“He had not seen the boat for a…” in “Chapter 1”, “A knife lay')
+  choice.textAi = 'key:openai'
+  studio.pauseTranslate(false)
+  const copy = await made
+  const text = copy.chapters.flatMap(({ id }) => studio.project(copy.id).chapter(id).paragraphs).join('\n')
+  expect(text).not.toMatch(/had not seen|sorry/)
+  expect(copy.chapters.map(({ words }) => words > 50)).toEqual([true, true])
+})
+
+test('another AI chosen at a pause is asked for what the first one refused, not the person', async () => {
+  const { studio, book, choice, sent, company, news } = withOwnKey()
+  const { pid, cids } = await book(CHAPTERS)
+  await studio.editParagraph(pid, cids[0], 3, 'Blood ran.')
+  company.reply = count => {
+    if (choice.model === 'other') return null
+    if (sent[count - 1].includes('ferry came')) return new Response('{}', { status: 402 })
+    return sent[count - 1].includes('] Blood') ? new Response('{}', { status: 400 }) : null
+  }
+  const made = studio.translate(pid, 'de')
+  await expect
+    .poll(() => news.translate.at(-1))
+    .toMatchObject({ paused: true, note: expect.stringContaining('credit') })
+  choice.model = 'other'
+  studio.pauseTranslate(false)
+  expect((await made).chapters).toHaveLength(2)
+  expect(news.translate.filter(({ note }) => note?.includes('no translation'))).toEqual([])
 })
 
 test('what the person has to see to pauses it, and what was translated is never asked for again', async () => {
@@ -237,7 +326,24 @@ test('paragraphs that the AI refuses hold up no others, are named, and cost no a
   await again
   sent.length = 0
   company.reply = () => null
-  choice.textAi = 'key:openai'
+  choice.model = 'another'
   await studio.translate(pid, 'fr')
   expect(sent).toHaveLength(5)
+})
+
+test('refused paragraphs among others that are known from before are told together', async () => {
+  const { studio, book, sent, company, news } = withOwnKey()
+  const { pid } = await book(CHAPTERS)
+  company.reply = count =>
+    /\] The \w+ came in late/.test(sent[count - 1]) ? new Response('{}', { status: 400 }) : null
+  const notes = async () => {
+    news.translate.length = 0
+    const made = studio.translate(pid, 'de').catch(error => error)
+    await expect.poll(() => news.translate.at(-1)?.paused).toBe(true)
+    studio.cancelTranslate()
+    await made
+    return [...new Set(news.translate.flatMap(({ note }) => note ?? []))]
+  }
+  const named = [expect.stringMatching(/^The AI gave no translation for .* and 5 more\./)]
+  expect([await notes(), await notes()]).toEqual([named, named])
 })

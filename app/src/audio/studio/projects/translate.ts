@@ -3,6 +3,7 @@
 import { copyFileSync, existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { PersonError, throwIfStopped } from '../../../common/errors.ts'
+import { isRatherIn } from '../../../common/language/book-language.ts'
 import type { Chapter } from '../../book/project/records.ts'
 import { quoteParts } from '../../book/speech/segment.ts'
 import { LANGUAGES } from '../../voice/catalog.ts'
@@ -76,6 +77,19 @@ export function isWrittenIn(name: string, language: string) {
   return !/\p{L}/u.test(name) || letters.some(each => new RegExp(`\\p{Script=${each}}`, 'u').test(name))
 }
 
+/** In letters: names and signs may stay as they are. */
+const SENTENCE = 30
+
+/**
+ * None is a paragraph that was left in the book's language, nor an AI's excuse, which it makes in English. What is in another
+ * language in the book itself may stay so.
+ */
+export function isTranslation(paragraph: string, answer: string, from: string, to: string) {
+  if (isRatherIn(answer, from, to) || (isRatherIn(answer, 'en', to) && !isRatherIn(paragraph, 'en', from))) return false
+  const isInItsLetters = !isWrittenIn('a', from) && isWrittenIn(answer, from) && !isWrittenIn(answer, to)
+  return !isInItsLetters || (answer.match(/\p{L}/gu)?.length ?? 0) < SENTENCE
+}
+
 async function translateChapters(studio: StudioCore, source: Book, translator: Translator, copy: Book, lang: string) {
   // As they are now: the person may go on editing the book.
   const chapters: (Told & { title: string })[] = []
@@ -142,18 +156,19 @@ export async function translate(studio: StudioCore, pid: unknown, lang: unknown)
   if (!code || !language) throw new PersonError('Choose a language.')
   if (studio.translating) throw new PersonError('A translation is already running.')
   const source = openBook(studio, pid)
-  const { title, author, cast } = source.data
+  const { title, author, cast, settings } = source.data
   const names = namesIn(cast).filter(name => isWrittenIn(name, code))
   const stop = new AbortController()
   const running: StudioCore['translating'] = { pid: source.id, stop, paused: false }
   const route = studio.textAi.route()
-  const answers = keptAnswers(join(source.dir, `translation-${code}.jsonl`), route)
+  const answers = keptAnswers(join(source.dir, `translation-${code}.jsonl`), studio.textAi.who(route))
+  const isAnswer = (paragraph: string, answer: string) => isTranslation(paragraph, answer, settings.lang || 'en', code)
   studio.translating = running
   try {
     const made = await makeBook(studio, { title, author }, async copy => {
       const signal = AbortSignal.any([stop.signal, source.removed, copy.removed])
       try {
-        const translator = new Translator({ studio, answers, route, language, names, signal })
+        const translator = new Translator({ studio, answers, isAnswer, route, language, names, signal })
         const written = await translateChapters(studio, source, translator, copy, code)
         throwIfStopped(signal)
         await takeReading(source, copy, code, written)

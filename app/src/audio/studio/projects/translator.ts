@@ -2,9 +2,9 @@
 // waited for, and what the person has to see to pauses it. Every answer is kept on the disk as it comes.
 
 import { appendFileSync, existsSync, readFileSync, rmSync } from 'node:fs'
-import { isCancelled, messageOf, throwIfStopped } from '../../../common/errors.ts'
+import { isCancelled, messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
 import { parseJson } from '../../../common/files/json.ts'
-import { disturbance, patiently, WAITING } from '../../../common/patience.ts'
+import { disturbance, patiently, SMALL_TALK, WAITING } from '../../../common/patience.ts'
 import { sleep } from '../../../common/time.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { JobOptions } from '../../ai/ask.ts'
@@ -32,7 +32,7 @@ type Tell = (waiting?: Waiting) => void
  * The answers of a translation, in a file: one that was cut off goes on with them. Each serves once, since the same words
  * may be translated in two ways. After a Stop they serve the AI that gave them: who chooses another one wants its own.
  */
-export function keptAnswers(file: string, route: string) {
+export function keptAnswers(file: string, who: string) {
   let answers: { of: string; text: string; by: unknown }[] = []
   let lines: string[] = []
   try {
@@ -40,7 +40,7 @@ export function keptAnswers(file: string, route: string) {
   } catch {}
   for (const line of lines) {
     const { of, text, by, stopped } = recordOf(parseJson(line))
-    if (stopped) answers = answers.filter(answer => answer.by === route)
+    if (stopped) answers = answers.filter(answer => answer.by === who)
     if (typeof of === 'string' && typeof text === 'string') answers.push({ of, text, by })
   }
   const known = new Map<string, string[]>()
@@ -73,6 +73,7 @@ export function keptAnswers(file: string, route: string) {
 interface Task {
   studio: StudioCore
   answers: ReturnType<typeof keptAnswers>
+  isAnswer: (paragraph: string, answer: string) => boolean
   /** Settled once: another choice for the suite, or another person, doesn't reach work that is under way. */
   route: string
   language: string
@@ -86,6 +87,8 @@ interface Refused {
   /** The chapter's title. */
   where: string
   put: (text: string) => void
+  /** The AI that refused it; '' where a company only failed at it, which may have passed. */
+  by: string
 }
 
 const isForAll = (error: unknown) => {
@@ -136,6 +139,7 @@ export class Translator {
     const made = paragraphs.map((paragraph, n) => {
       const known = this.task.answers.take(paragraph)
       if (known === undefined) missing.add(n)
+      else this.inARow = 0
       return known ?? ''
     })
     this.hasBegun ||= missing.size < made.length
@@ -147,37 +151,51 @@ export class Translator {
       put(n, text)
       return this.keep(paragraphs[n], text)
     }
-    const refuse = (n: number) => {
+    const refuse = (n: number, error: unknown) => {
       put(n, '')
-      this.refused.push({ paragraph: paragraphs[n], where, put: text => put(n, text) })
+      const by = disturbance(error) ? '' : this.who()
+      this.refused.push({ paragraph: paragraphs[n], where, put: text => put(n, text), by })
     }
     throwIfStopped(this.task.signal)
     while (missing.size) await this.orPause(tell, () => this.fill(paragraphs, [...missing], { keep, refuse }, tell))
     return made
   }
 
-  /** Asks again for what was refused, once each time that the person carries on. */
+  /** Asks again for what this AI has not refused itself, and for all of it each time that the person carries on. */
   async finish(tell: Tell) {
     while (this.refused.length) {
-      this.pause(refusedWords(this.refused), `${this.refused.length} paragraph(s) without a translation`, tell)
-      await this.whilePaused(tell)
-      for (const one of [...this.refused])
-        await this.orPause(tell, async () => {
-          const text = await this.ask([one.paragraph], {}, tell).catch(error => {
-            if (isForAll(error)) throw error
-          })
-          if (!text) return
-          this.refused.splice(this.refused.indexOf(one), 1)
-          one.put(text[0])
-          this.keep(one.paragraph, text[0])
-        })
+      const one = this.refused.find(({ by }) => by !== this.who())
+      if (one) await this.orPause(tell, () => this.askAgain(one, tell))
+      else {
+        this.pause(refusedWords(this.refused), `${this.refused.length} paragraph(s) without a translation`, tell)
+        await this.whilePaused(tell)
+        for (const each of this.refused) each.by = ''
+      }
     }
+  }
+
+  private async askAgain(one: Refused, tell: Tell) {
+    const [text] = await this.ask([one.paragraph], { isTried: true }, tell).catch(error => {
+      if (isForAll(error)) throw error
+      return ['']
+    })
+    if (!text || !this.task.isAnswer(one.paragraph, text)) {
+      one.by = this.who()
+      return
+    }
+    this.refused.splice(this.refused.indexOf(one), 1)
+    one.put(text)
+    this.keep(one.paragraph, text)
+  }
+
+  private who() {
+    return this.task.studio.textAi.who(this.task.route)
   }
 
   private keep(paragraph: string, text: string) {
     this.hasBegun = true
     this.inARow = 0
-    return this.task.answers.add(paragraph, text, this.task.route)
+    return this.task.answers.add(paragraph, text, this.who())
   }
 
   /** Pauses for what the person has to see to. */
@@ -198,13 +216,15 @@ export class Translator {
     }
   }
 
-  /** All in one question; one by one when its answer doesn't line up. */
+  /** All in one question; one by one when its answer doesn't line up, and what it left untranslated. */
   private async fill(
     paragraphs: readonly string[],
     open: readonly number[],
-    { keep, refuse }: { keep: (n: number, text: string) => boolean; refuse: (n: number) => void },
+    { keep, refuse }: { keep: (n: number, text: string) => boolean; refuse: (n: number, error: unknown) => void },
     tell: Tell,
   ) {
+    const left = new Set(open)
+    let isTried = false
     if (open.length > 1)
       try {
         const texts = await this.ask(
@@ -212,26 +232,36 @@ export class Translator {
           {},
           tell,
         )
-        for (const [at, n] of open.entries()) keep(n, texts[at])
-        return
+        for (const [at, n] of open.entries())
+          if (this.task.isAnswer(paragraphs[n], texts[at])) {
+            keep(n, texts[at])
+            left.delete(n)
+          }
       } catch (error) {
         if (isForAll(error)) throw error
+        isTried = disturbance(error) !== null
       }
-    for (const n of open) {
+    for (const n of left) {
+      // What stands before it was answered, now or earlier.
+      if (n && !left.has(n - 1)) this.inARow = 0
       try {
-        if (!keep(n, await this.translateAlone(paragraphs[n], tell))) return
+        if (!keep(n, await this.translateAlone(paragraphs[n], isTried, tell))) return
       } catch (error) {
         if (isForAll(error) || !this.hasBegun || ++this.inARow >= MOST_REFUSED) throw error
-        refuse(n)
+        refuse(n, error)
       }
     }
   }
 
-  private async translateAlone(paragraph: string, tell: Tell) {
+  private async translateAlone(paragraph: string, isTried: boolean, tell: Tell) {
     let failure: unknown
     for (const temperature of TEMPERATURES) {
       try {
-        return (await this.ask([paragraph], { temperature }, tell))[0]
+        const [text] = await this.ask([paragraph], { temperature, isTried }, tell)
+        if (this.task.isAnswer(paragraph, text)) return text
+        failure = new PersonError(
+          `The AI didn’t answer in ${this.task.language}. Choose another AI in Settings › Text AI.`,
+        )
       } catch (error) {
         // The company's own failure was waited for already.
         if (isForAll(error) || disturbance(error)) throw error
@@ -250,6 +280,8 @@ export class Translator {
     }
     return patiently(translate, {
       signal,
+      isTried: options.isTried,
+      other: () => studio.textAi.complete(SMALL_TALK, { route: this.task.route, signal }),
       onWait(why, line) {
         if (line) studio.logger.log('info', 'translate', line)
         tell(why && { note: WAITING[why] })

@@ -72,7 +72,7 @@ function progressCard(title: string, paused = false, said = 'Starting…') {
   async function stop() {
     const sure = await A.confirm(
       'Stop the translation?',
-      'The unfinished copy is taken away; the original book stays as it is. Pause keeps it instead.',
+      'The unfinished copy is taken away; the original book stays as it is. Pause keeps it instead. The same AI can go on later with what it has translated.',
       'Stop translating',
     )
     if (!sure || !card.isConnected) return
