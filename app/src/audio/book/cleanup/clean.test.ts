@@ -122,12 +122,15 @@ test('without any rule only line ends and blank lines are put right', () => {
 
 test('a word that a line’s end cut keeps a hyphen that is its own', () => {
   const clean = (text: string) => cleanText(text, { only: ['hyphens'] }).text
-  // Whether a text is full of cut words says which of the others are whole without it.
+  // How many of a text's words are cut says which of the others are whole without it.
   const told = 'a far-off light,\nan old lighthouse,\n'
   const cut = 'A far-\noff light-\nhouse stood in over-\ngrown grass.'
   expect(clean(told + cut)).toBe(`${told}A far-off\nlighthouse\nstood in overgrown\ngrass.`)
   const long = told.repeat(50)
-  expect(clean(long + cut)).toBe(`${long}A far-off\nlighthouse\nstood in over-grown\ngrass.`)
+  const few = `${cut}\nThe light-\noff rule.`
+  expect(clean(long + few)).toBe(`${long}A far-off\nlighthouse\nstood in overgrown\ngrass.\nThe light-off\nrule.`)
+  const own = 'Ne m’amuserais-\nje pas ?'
+  expect(clean(long + own)).toBe(`${long}Ne m’amuserais-je\npas ?`)
   expect(clean('Die Haus-\nund die Hoftür, der Fähr-\nmann.')).toBe('Die Haus-\nund die Hoftür, der Fährmann.')
 })
 

@@ -145,20 +145,23 @@ const SPLIT_WORD = /(?<![\p{L}\p{M}])(\p{L}[\p{L}\p{M}]*)-\n\s*(?=(\p{Ll}[\p{Ll}
 export interface BookWords {
   /** Its words, its compounds and, behind a hyphen, what ends these: "dit", "dit-il", "-il". Parted words are none of them. */
   known: ReadonlySet<string>
-  /** Its lines part words as a printer does, and not only where these have hyphens of their own. */
-  areCut: boolean
+  /** How often its lines part words that have no hyphen of their own: as a printer's do, here and there, or not at all. */
+  areCut: 'often' | 'seldom' | 'never'
 }
 
 /** So many lines that go on in the next end in a word's own hyphen at most. */
 const MOST_HYPHENS = 1 / 25
+/** Of the words with one, so many also come without it: "to-day". */
+const MOST_IN_ONE = 1 / 6
 
 export function wordsOf(texts: readonly string[]): BookWords {
   const known = new Set<string>()
-  let [parted, lines] = [0, 0]
+  const parted: string[] = []
+  let lines = 0
   for (const text of texts) {
     lines += text.match(/\S\n\s*\p{Ll}/gu)?.length ?? 0
-    const whole = text.toLowerCase().replace(SPLIT_WORD, () => {
-      parted++
+    const whole = text.toLowerCase().replace(SPLIT_WORD, (_, first: string, second: string) => {
+      parted.push(first + second)
       return ' '
     })
     for (const [run] of whole.matchAll(/\p{L}[\p{L}\p{M}]*(?:-\p{L}[\p{L}\p{M}]*)*/gu)) {
@@ -171,7 +174,9 @@ export function wordsOf(texts: readonly string[]): BookWords {
       }
     }
   }
-  return { known, areCut: parted > lines * MOST_HYPHENS }
+  const inOne = parted.filter(word => known.has(word)).length
+  const isSeldom = inOne > parted.length * MOST_IN_ONE
+  return { known, areCut: parted.length > lines * MOST_HYPHENS ? 'often' : isSeldom ? 'seldom' : 'never' }
 }
 
 /** Stands where a line ended in the middle of a word, without its hyphen. */
@@ -184,7 +189,8 @@ export const withWholeWords = (text: string) =>
 
 /**
  * Joins the words that a hyphen parts at a line's end. In a text that is full of them it stays only where the book has such
- * a word with it, in others everywhere but where the book has the word without. `book` gives the words of the whole book.
+ * a word with it, in one with a few also between two of its words, and in others everywhere but where the book has the word
+ * without. `book` gives the words of the whole book.
  */
 export function splitWords(text: string, book: () => BookWords = () => wordsOf([text])): Cleaned {
   // Most texts have none, and looking at each word for one takes its time.
@@ -199,7 +205,8 @@ export function splitWords(text: string, book: () => BookWords = () => wordsOf([
     const { known, areCut } = words
     const isCompound = known.has(`${one}-${other}`)
     if (!isCompound && isWaiting(other)) return cut
-    const mayBe = !known.has(one + other) && (!areCut || (known.has(one) && known.has(`-${other}`)))
+    const areWords = known.has(one) && known.has(areCut === 'often' ? `-${other}` : other)
+    const mayBe = !known.has(one + other) && (areCut === 'never' || areWords)
     const kept = isCompound || mayBe ? `${first}-` : first
     if (count++ < 5) samples.push(`${first}-${second} → ${kept}${second}`)
     return kept + WITHIN_WORD
