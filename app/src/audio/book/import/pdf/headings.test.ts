@@ -43,6 +43,97 @@ test('a larger name below a number is a part of it, whole and however it ends', 
   )
 })
 
+const RAIN = 'It rained. '.repeat(150).trim()
+/** The headings that are found over some text, and what then begins it. */
+const found = (...headings: [text: string, height: number][][]) =>
+  withHeadings(
+    headings.map(lines => [...lines, [RAIN, 11] as const].map(([text, height]) => ({ text, height }))),
+    [],
+  ).map(page => page.split('\n').filter(Boolean).slice(0, -1))
+
+test.each<[string, [string, number][], string[]]>([
+  [
+    'a motto under its name',
+    [
+      ['21', 14],
+      ['Fall', 20],
+      ['“Most fickle of friends.”', 13],
+    ],
+    ['# 21: Fall', '\u3000“Most fickle of friends.”'],
+  ],
+  [
+    'a place under a prologue',
+    [
+      ['Prologue', 18],
+      ['London, 1893', 13],
+    ],
+    ['Prologue', '\u3000London, 1893'],
+  ],
+  [
+    'a name in smaller type than its number',
+    [
+      ['Chapter 2', 18],
+      ['The Ferry', 14],
+    ],
+    ['Chapter 2: The Ferry'],
+  ],
+  [
+    'a prologue’s name',
+    [
+      ['Prologue', 18],
+      ['The Fire', 14],
+    ],
+    ['Prologue: The Fire'],
+  ],
+])('a heading ends where the type gets smaller, but for a name: %s', (_, heading, lines) => {
+  expect(found(heading, heading)).toEqual([lines, lines])
+})
+
+test('a chapter’s name may be long, a quotation in large type is none', () => {
+  const long = [
+    'In Which Nell Counts the Lamps on',
+    'the Far Shore, Finds One Too Many,',
+    'and Tells Nobody but the Dog',
+  ]
+  const name = long.map((text): [string, number] => [text, 18])
+  expect(found(name, name)).toEqual(Array(2).fill([`# ${long.join(' ')}`]))
+  const said = [...name.slice(0, 2), ['and tells nobody but the dog.', 18] as [string, number]]
+  expect(found(said, said)).toEqual(Array(2).fill(said.map(([text]) => text)))
+})
+
+test('the book’s own name over its author’s is no chapter, though it is set like one', () => {
+  const pages = withHeadings(
+    [
+      [
+        ['The Salt Road', 18],
+        ['Ada Quill', 13],
+      ] as const,
+      [
+        ['Salt', 18],
+        [RAIN, 11],
+      ] as const,
+      [
+        ['Fog', 18],
+        [RAIN, 11],
+      ] as const,
+    ].map(page => page.map(([text, height]) => ({ text, height }))),
+    [],
+  )
+  expect(pages.map(page => page.split('\n')[0])).toEqual(['The Salt Road', '# Salt', '# Fog'])
+})
+
+test('a contents page is known by the gaps before its page numbers', async () => {
+  const { pdf } = await namedChapters(TITLES, 18)
+  const page = pdf.insertPage(1, [420, 595])
+  for (const [n, title] of TITLES.entries()) {
+    page.drawText(title, { x: 50, y: 500 - 14 * n, size: 11 })
+    page.drawText(`${n + 3}`, { x: 360, y: 500 - 14 * n, size: 11 })
+  }
+  const { chapters, leftOut } = await readBook(await pdf.save(), 'book.pdf')
+  expect(chapters.map(({ title }) => title)).toEqual(TITLES)
+  expect(leftOut?.map(({ text }) => text).join('\n')).toContain('Salt  4')
+})
+
 test('in one size, a heading stands apart, and a longer paragraph in its words does not', () => {
   const line = (text: string, opens?: true) => ({ text, height: 11, ...(opens && { opens }) })
   const read = (...lines: ReturnType<typeof line>[]) => withHeadings([lines], [])[0]

@@ -1,5 +1,5 @@
 import { countWords, endsSentence } from '../../../../common/language/every-script.ts'
-import { isBareNumeral, isGreaterPart } from '../../cleanup/chapter-numbers.ts'
+import { countIn, isBareNumeral, isGreaterPart } from '../../cleanup/chapter-numbers.ts'
 import { hasHeadingForm, isHeading } from '../../cleanup/headings.ts'
 import { keyOf } from '../../cleanup/titles.ts'
 import { bodyHeight, type SetLine } from './tops.ts'
@@ -19,8 +19,13 @@ interface Heading {
 
 /** Headings over less text than this are a title page's or an essay's. */
 const LEAST_WORDS = 250
-const LONGEST = 80
-const MOST_LINES = 4
+/** The book's own name stands over no more than its author's and its publisher's. */
+const MOST_UNDER_TITLE = 10
+/** "In Which Anna Learns That …" */
+const LONGEST = 180
+/** Longer sentences in large type are quotations, unless a number stands over them. */
+const LONGEST_SENTENCE = 80
+const MOST_LINES = 8
 /** A title from the contents list is sure, however narrow the page. */
 const MOST_LISTED_LINES = 10
 
@@ -39,6 +44,22 @@ function entryOn(lines: readonly SetLine[], start: number, end: number, title: s
   return []
 }
 
+/** "Chapter Twenty One" */
+const MOST_COUNTING = 3
+/** "Chapter 2: In Which Anna" goes on, "Chapter 2" has its name under it. */
+const isNamed = (line: string) => /[.:–—-]\s+\p{L}/u.test(line) || countWords(line) > MOST_COUNTING
+/** "Chapter 2" and "Prologue", under which a name may stand. */
+const isLabel = (line: string) => isHeading(line) && hasHeadingForm(line) && !isNamed(line)
+const QUOTED = /^["“”„«»‹›—–-]/
+const YEAR = /\d{4}$/
+
+/** Whether a line under a heading is no more of it, but a motto or a place: it is smaller than the name. */
+function isUnder(line: SetLine, heading: SetLine) {
+  const [words, over] = [line, heading].map(({ text }) => text.trim())
+  if (line.height >= heading.height || (isLabel(words) && countIn(words))) return false
+  return !isLabel(over) || QUOTED.test(words) || (YEAR.test(words) && !countIn(over))
+}
+
 /** Short passages set larger than the text, by their size, the largest first; none runs over a page's end. */
 function largeType(lines: readonly SetLine[], starts: readonly number[]) {
   const least = bodyHeight(lines) * 1.15
@@ -49,10 +70,12 @@ function largeType(lines: readonly SetLine[], starts: readonly number[]) {
   const bySize = new Map<number, Heading[]>()
   for (let from = 0, to = 0; from < lines.length; from = Math.max(to, from + 1)) {
     to = from
-    while (to < lines.length && isLarge(lines[to]) && (to === from || !pageStarts.has(to))) to++
+    const goesOn = () => to === from || (!pageStarts.has(to) && !isUnder(lines[to], lines[to - 1]))
+    while (to < lines.length && isLarge(lines[to]) && goesOn()) to++
     const passage = lines.slice(from, to)
     const text = passage.map(line => line.text.trim()).join(' ')
-    if (!/[\p{L}\d]/u.test(text) || passage.length > MOST_LINES || text.length > LONGEST) continue
+    const longest = endsSentence(text) && !isHeading(passage[0].text) ? LONGEST_SENTENCE : LONGEST
+    if (!/[\p{L}\d]/u.test(text) || passage.length > MOST_LINES || text.length > longest) continue
     const size = Math.max(...passage.map(line => line.height))
     if (!bySize.has(size)) bySize.set(size, [])
     bySize.get(size)!.push({ from, to, text })
@@ -64,12 +87,11 @@ function largeType(lines: readonly SetLine[], starts: readonly number[]) {
 function chapterLevel(levels: readonly Heading[][], wordsBefore: readonly number[]) {
   const chosen: Heading[] = []
   for (const level of levels) {
-    const long = level.filter(({ to }, n) => {
-      const next = level[n + 1]?.from ?? wordsBefore.length - 1
-      return wordsBefore[next] - wordsBefore[to] >= LEAST_WORDS
-    })
+    const words = level.map(({ to }, n) => wordsBefore[level[n + 1]?.from ?? wordsBefore.length - 1] - wordsBefore[to])
+    const long = words.filter(count => count >= LEAST_WORDS)
     if (long.length < 2 || long.length < level.length / 2) continue
-    chosen.push(...level)
+    const isTitlePage = words[0] > 0 && words[0] <= MOST_UNDER_TITLE && !isHeading(level[0].text)
+    chosen.push(...(isTitlePage ? level.slice(1) : level))
     if (!level.some(({ text }) => isGreaterPart(text))) break
   }
   return chosen.sort((a, b) => a.from - b.from)
@@ -77,19 +99,18 @@ function chapterLevel(levels: readonly Heading[][], wordsBefore: readonly number
 
 /** A hyphen that the page drew by itself where a line ended. */
 const CUT_WORD = /\u00ad (?=\p{L})/gu
-/** "Chapter Twenty One" */
-const MOST_COUNTING = 3
 
 /** A heading in the form in which chapters are looked for. */
 function marked(lines: readonly SetLine[], { from, to, text }: Heading) {
   const [first, ...more] = lines.slice(from, to).map(line => line.text.trim())
   if (!isHeading(first) || !hasHeadingForm(first)) return `# ${text}`
-  // "Chapter 2: In Which Anna" goes on, "Chapter 2" has its name under it.
-  const isNamed = /[.:–—-]\s+\p{L}/u.test(first) || countWords(first) > MOST_COUNTING
-  if (more.length && isNamed) return text
-  if (more.length && !isBareNumeral(first)) return `${first.replace(/[.:]$/, '')}: ${more.join(' ')}`
-  return [(isBareNumeral(first) ? '# ' : '') + first, ...(more.length ? [more.join(' ')] : [])].join('\n')
+  if (more.length && isNamed(first)) return text
+  if (more.length) return `${isBareNumeral(first) ? '# ' : ''}${first.replace(/[.:]$/, '')}: ${more.join(' ')}`
+  return (isBareNumeral(first) ? '# ' : '') + first
 }
+
+/** Before the first line of a paragraph: it is no more of the heading over it. */
+const SET_IN = '\u3000'
 
 /**
  * Each page's text, in which the chapters' headings that the file's own contents list or their larger type gives
@@ -109,13 +130,15 @@ export function withHeadings(pages: readonly SetLine[][], outline: readonly Entr
   )
   const fromList = chapterLevel(listed, wordsBefore)
   const headings = fromList.length ? fromList : chapterLevel(largeType(lines, starts), wordsBefore)
+  const under = new Set(headings.map(({ to }) => to).filter(to => lines[to] && isUnder(lines[to], lines[to - 1])))
   return starts.slice(1).map((end, n) => {
     let text = ''
     let at = starts[n]
     const upTo = (line: number) =>
       lines
         .slice(at, line)
-        .map(({ text, opens }, n, all) => {
+        .map(({ text: words, opens }, n, all) => {
+          const text = under.has(at + n) ? SET_IN + words : words
           // Set apart, the first line of a longer paragraph in a heading's words would begin a chapter.
           const isAlone = !all[n + 1]?.text.trim() || all[n + 1].opens
           const begins = isHeading(text) ? isAlone && (opens || endsSentence(all[n - 1]?.text ?? '')) : opens

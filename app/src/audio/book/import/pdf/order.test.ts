@@ -29,3 +29,30 @@ test.each([
       .join(''),
   ).toBe(text)
 })
+
+/** Pieces of ten units a letter, each where it is printed. */
+const printed = (...pieces: [str: string, left: number][]) =>
+  asRead(
+    pieces.map(([str, left]) => {
+      const transform = [20, 0, 0, 20, left, 600]
+      return { str, dir: 'ltr', width: 10 * str.length, height: 20, transform, fontName: '', hasEOL: false }
+    }),
+  )
+    .map(({ str }) => str)
+    .join('')
+
+test('words that are printed twice to make them bold are read once', () => {
+  const words: [string, number][] = [
+    ['Fog', 0],
+    ['Fog', 0.4],
+    [' ', 30],
+    ['Fog', 40],
+    ['Fog', 40.4],
+  ]
+  expect(printed(...words)).toBe('Fog Fog')
+})
+
+test('an accent that is printed over a letter is a part of it, and other signs stay', () => {
+  expect(printed(['Gr¨', 0], ['oße, s´', 20], ['ı, C', 80], ['¸ a', 111])).toBe('Größe, sí, Ça')
+  expect(printed(['`', 0], ['Run,´', 10], [' he said', 60])).toBe('`Run,´ he said')
+})

@@ -53,9 +53,52 @@ function fromRight(line: readonly TextItem[]) {
   return read
 }
 
+/** Some programs print words twice, a hair's breadth apart, to make them bold. */
+function printedOnce(items: readonly TextItem[]) {
+  const seen = new Map<string, TextItem[]>()
+  return items.map(item => {
+    const { str, transform, height } = item
+    if (!str.trim()) return item
+    const isOver = (other: TextItem) =>
+      [4, 5].every(side => Math.abs(other.transform[side] - transform[side]) < height / 10)
+    if (!seen.has(str)) seen.set(str, [])
+    const same = seen.get(str)!
+    if (same.some(isOver)) return { ...item, str: '' }
+    same.push(item)
+    return item
+  })
+}
+
+/** Accents that older TeX prints as signs of their own, over the letter that comes next, each before the one it stands for. */
+const ACCENTS = new Map(
+  '`\u0300´\u0301ˆ\u0302˜\u0303¯\u0304˘\u0306˙\u0307¨\u0308˚\u030a˝\u030bˇ\u030c¸\u0327'
+    .match(/../g)!
+    .map(([sign, accent]) => [sign, accent]),
+)
+
+function withAccents(items: readonly TextItem[]) {
+  const read = items.map(item => ({ ...item }))
+  for (const [n, next] of read.slice(1).entries()) {
+    const { str, transform, width, height, hasEOL } = read[n]
+    const back = transform[4] + width - next.transform[4]
+    if (hasEOL || back < height / 5 || back > height) continue
+    const accent = ACCENTS.get(str.at(-1) ?? '')
+    if (accent && /^\p{L}/u.test(next.str)) {
+      read[n].str = str.slice(0, -1)
+      next.str = next.str.replace(/^ı/, 'i').replace(/^./u, letter => (letter + accent).normalize('NFC'))
+    } else if (/^¸/.test(next.str)) {
+      // Below a capital it comes second: "Ça".
+      read[n].str = `${str}\u0327`.normalize('NFC')
+      next.str = next.str.replace(/^¸ ?/, '')
+    }
+  }
+  return read
+}
+
 /** A page's pieces in the order in which they are read, and with the letters that were meant. */
 export function asRead(items: readonly (TextItem | TextMarkedContent)[]): TextItem[] {
-  const written = items.flatMap(item => ('str' in item ? { ...item, str: asLetters(item.str) } : []))
+  const pieces = items.flatMap(item => ('str' in item ? { ...item, str: asLetters(item.str) } : []))
+  const written = withAccents(printedOnce(pieces))
   if (!runsFromRight(written.map(({ str }) => str).join(''))) return written
   const read: TextItem[] = []
   let from = 0

@@ -46,3 +46,16 @@ test('a title in large type stays whole, and columns are left alone', () => {
   expect(paragraphs(title)).toEqual(['The Long Road Home', 'It rained on the harbour all week, and on.'])
   expect(paragraphs(page(['Salt'], ['Tar'], ['Rope', 300], ['Lamps', 300]))).toHaveLength(1)
 })
+
+test('a Japanese paragraph that isn’t set in is known by the room for one more letter', () => {
+  const told = page(
+    ['渡し守はランプを桟橋に置いた。雨が降'],
+    ['っていた。誰も来なかった。'],
+    ['彼女は戸口で待っていた。外套を着たま'],
+    ['まだった。'],
+  )
+  expect(paragraphs(told)).toEqual([
+    '渡し守はランプを桟橋に置いた。雨が降 っていた。誰も来なかった。',
+    '彼女は戸口で待っていた。外套を着たま まだった。',
+  ])
+})

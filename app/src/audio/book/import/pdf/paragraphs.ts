@@ -10,6 +10,9 @@ export interface PlacedLine extends SetLine {
 
 const middle = (numbers: readonly number[]) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? 0
 
+/** Chinese and Japanese have no blanks, and a line may end behind each letter. */
+const FIRST_WORD = /^\s*(\S+?)(?=[\s\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]|$)/u
+
 /**
  * Marks the lines that begin a paragraph, which a PDF doesn't tell: they are set in, stand under a wider space, or their
  * first word would have had room on the line before. A line that begins in small letters goes on with a sentence.
@@ -26,7 +29,7 @@ export function markParagraphs(lines: readonly PlacedLine[]) {
     const before = written[n]
     // A long title, broken where it looks best.
     if (line.height === before.height && line.height > height * 1.15) continue
-    const word = /^\s*(\S+)/.exec(line.text)![1]
+    const word = FIRST_WORD.exec(line.text)![1]
     const letter = (before.right - before.left) / before.text.trim().length
     const hadRoom = before.right + (word.length * 1.3 + 2) * letter < right
     // In quick talk each line is set in as far as the one before.

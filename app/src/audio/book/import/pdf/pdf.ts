@@ -18,6 +18,9 @@ const NO_TEXT =
 /** The hyphen that a browser draws by itself where it cuts a word; one that the word has stands with its letters. */
 const CUT = '\u00ad'
 
+/** As it stands behind a gap in a list of contents, which is known by more than one blank. */
+const PAGE = /^(?:\d{1,4}|[ivxlcdm]{1,7})$/i
+
 /** A page's lines, the blank ones at its top left out. */
 function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
   const empty = (): PlacedLine => ({ text: '', height: 0, left: Infinity, right: 0, base: 0 })
@@ -32,7 +35,8 @@ function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
     // Where a word might be broken stands a blank that takes no room.
     const isWithin = runsRight && line.text && /^ \S/.test(item.str) && Math.abs(x - line.right) < item.height / 50
     const text = /^[-\u2010]$/.test(item.str) ? CUT : isWithin ? item.str.slice(1) : item.str
-    line.text += isApart ? ` ${text}` : text
+    const isRow = runsRight && line.text.trim() && PAGE.test(item.str) && x - line.right > 2 * item.height
+    line.text = isRow ? `${line.text.trimEnd()}  ${text}` : line.text + (isApart ? ` ${text}` : text)
     if (item.str.trim()) {
       const height = Math.round(item.height * 2) / 2
       line.height = Math.min(line.height || height, height)

@@ -41,6 +41,12 @@ test('a sentence that runs over a page’s end stays one', () => {
   expect(text).toBe('It rained on the\nharbour all week. “Run!”\nshe said. It ended.\n\nChapter 2\nand so on')
 })
 
+test('a chapter’s number at a page’s foot stands apart as elsewhere', () => {
+  expect(joinedPages(['It ended.\n\n4', 'It began on the\n\n5', 'quay.'])).toBe(
+    'It ended.\n\n4\n\nIt began on the\n5\nquay.',
+  )
+})
+
 test('a name that chapters have by turns is no running title', () => {
   const names = ['Nell', 'Maud', 'Nell', 'Maud', 'Nell', 'Maud']
   const pages = names.flatMap((name, n) => [

@@ -1,4 +1,8 @@
+// What a PDF prints on each page beside its text. `asTheyStand` brings it to a page's top and foot, `withoutPageNumbers` takes
+// it off the feet, `withoutPageTops` then off the tops, and `joinedPages` makes one text of the pages, headings marked.
+
 import { endsSentence } from '../../../../common/language/every-script.ts'
+import { isBareNumeral } from '../../cleanup/chapter-numbers.ts'
 import { isHeading } from '../../cleanup/headings.ts'
 
 /** A line of a page as it is set. */
@@ -54,6 +58,12 @@ function parts(text: string) {
     : { name: inner, number: Number(number) }
 }
 
+/** Shares of the text's height: in smaller type a line is a page's head or foot, in larger a heading. */
+const LEAST_HEIGHT = 0.95
+const MOST_HEIGHT = 1.1
+/** Of the distance between the text's lines: what is farther off stands apart. */
+const MOST_STEP = 1.2
+
 /** The height that most of the text is set in. */
 export function bodyHeight(lines: readonly SetLine[]) {
   const sizes = new Map<number, number>()
@@ -72,17 +82,17 @@ function usualStep(pages: readonly SetLine[][]) {
 /** Whether two lines stand as close as those of the text do. */
 function areClose(line: SetLine, next: SetLine, step: number) {
   const gap = (line.base ?? Infinity) - (next.base ?? 0)
-  return gap > 0 && gap <= step * 1.2
+  return gap > 0 && gap <= step * MOST_STEP
 }
 
 /** Whether a page's first line ends a sentence or stands among the others as one of them: heads are set apart, or smaller. */
 function isOfTheText([first, second]: readonly SetLine[], body: number, step: number) {
   if (/^\s*\p{Ll}/u.test(first.text) && endsSentence(first.text)) return true
-  return first.height >= body * 0.95 && areClose(first, second, step)
+  return first.height >= body * LEAST_HEIGHT && areClose(first, second, step)
 }
 
 /** As a chapter's own heading is set. */
-const isLarge = (line: SetLine, body: number) => line.height > body * 1.1
+const isLarge = (line: SetLine, body: number) => line.height > body * MOST_HEIGHT
 
 interface Top {
   name: string
@@ -137,21 +147,24 @@ function withoutNames(pages: readonly SetLine[][], tops: readonly (Top | null)[]
     const first = lines[top ? top.lines + (top.under ? 1 : 0) : 0]?.text ?? ''
     return /^\s*\p{Ll}/u.test(first) || !endsSentence(pages[page - 1]?.at(-1)?.text ?? '.')
   })
-  const named = tops.map(
-    (top, page) => (top?.name || top?.under || '') + (top && isLarge(pages[page][0], body) ? ' #' : ''),
-  )
-  const mostGoOn = (name: string) => {
-    const all = named.flatMap((other, page) => (other === name ? page : []))
-    return all.filter(page => goesOn[page]).length >= all.length * LEAST_GOING_ON
+  const names = tops.map(top => top?.name || top?.under || '')
+  const areLarge = tops.map((top, page) => top !== null && isLarge(pages[page][0], body))
+  /** The names in one size under which sentences go on. */
+  const running = (inLarge: boolean) => {
+    const mostGoOn = (name: string) => {
+      const all = goesOn.filter((_, page) => names[page] === name && areLarge[page] === inLarge)
+      return all.filter(Boolean).length >= all.length * LEAST_GOING_ON
+    }
+    return new Set([...new Set(names.filter((_, page) => areLarge[page] === inLarge))].filter(mostGoOn))
   }
-  const goOn = new Map([...new Set(named)].map(name => [name, mostGoOn(name)]))
-  const numbered = new Set(named.filter((_, page) => tops[page]?.name && tops[page].shift !== null))
+  const [small, large] = [running(false), running(true)]
+  const numbered = new Set(names.filter((_, page) => !areLarge[page] && tops[page]?.name && tops[page].shift !== null))
   return tops.map((top, page) => {
-    const name = named[page]
-    if (!top || goOn.get(name)) return top
-    if (isLarge(pages[page][0], body)) return null
+    const name = names[page]
+    if (!top || (areLarge[page] ? large : small).has(name)) return top
+    if (areLarge[page]) return null
     // Of poems and recipes each page begins anew.
-    if (!name || numbered.has(name) || !goOn.get('')) return top
+    if (!name || numbered.has(name) || !small.has('')) return top
     return top.name ? null : { ...top, under: '' }
   })
 }
@@ -202,7 +215,7 @@ export function withoutPageNumbers(pages: readonly SetLine[][]) {
     const [above, foot] = [lines.at(-2), lines.at(-1)]
     const text = foot?.text.trim() ?? ''
     // Each page of a picture book may end in "3 ducks", and each letter in "Vienna, 1914".
-    const isApart = !above || (foot && (foot.height < body * 0.95 || !areClose(above, foot, step)))
+    const isApart = !above || (foot && (foot.height < body * LEAST_HEIGHT || !areClose(above, foot, step)))
     if (!isApart && !/^\d+$/.test(text)) return []
     return [...text.matchAll(/(?<!\d)\d{1,4}(?!\d)/g)].map(({ 0: number, index }) =>
       [
@@ -246,8 +259,11 @@ export function joinedPages(texts: readonly string[]) {
     const end = page.findLastIndex(isStory) + 1
     const runsOn = last && first >= 0 && /^\s*\p{Ll}/u.test(page[first]) && !/[.…]["”’»)]*\s*$/.test(last)
     const top = page.slice(0, Math.max(0, first))
-    // Set apart, what stands at a page's foot would pass for a heading.
-    const rest = [...page.slice(top.length, end), ...page.slice(Math.max(end, top.length)).filter(isWrittenText)]
+    const foot = page.slice(Math.max(end, top.length)).filter(isWrittenText)
+    // Set apart, what stands at a page's foot would pass for a heading. A number under a sentence is one: the pages' are gone.
+    const isChapter =
+      foot.length === 1 && isBareNumeral(foot[0].replace(/^# /, '')) && endsSentence(page[end - 1] ?? '')
+    const rest = [...page.slice(top.length, end), ...(isChapter ? [''] : []), ...foot]
     if (runsOn && !isHeading(page[first])) joined.push(...top.filter(isWrittenText), ...rest)
     else joined.push(...(n ? [''] : []), ...top, ...rest)
     last = page[end - 1] ?? last
