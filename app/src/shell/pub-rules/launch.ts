@@ -155,19 +155,24 @@ export interface AdvanceReader {
   role?: string
 }
 
-/** What a letter says of the day alone; in other languages a line such as "Date de parution : [date]". */
 const OF_THE_DAY = /[\r\n]*The book comes out on \[date\]\.[ \t]*/i
-const LINE_OF_THE_DAY = /[\r\n]*^(?:[^\r\n[\]]*[:：] ?)?\[date\][ \t]*$/im
+
+/** Without what it says of the day alone; in other languages that is a line such as "Date de parution : [date]". */
+function undated(letter: string, language?: string) {
+  const rest = letter.replace(OF_THE_DAY, '\n')
+  if (isEnglish(language)) return rest
+  const { date } = phrasesIn(language).press
+  return rest.replace(new RegExp(`[\\r\\n]*^(?:${date}\\s?[:：]\\s?)?\\[date\\][ \\t]*$`, 'im'), '\n')
+}
 
 /** The author's own drafted letter, filled in for this reader. */
 function drafted(letter: string, name: string, url: string, out: string, language?: string) {
-  const inEnglish = isEnglish(language)
-  const dated = out ? letter : letter.replace(inEnglish ? OF_THE_DAY : LINE_OF_THE_DAY, '\n')
+  const dated = out ? letter : undated(letter, language)
   return dated
     .replace(/\[name\]/gi, () => name)
     .replace(/^(Dear|Hello|Hi)\s+(?:reader|friend)\s*,/i, (_, greeting: string) => `${greeting} ${name},`)
     .replace(/\[link\]/gi, () => url)
-    .replace(/\[date\]/gi, () => out || (inEnglish ? 'the day it comes out' : phrasesIn(language).press.date))
+    .replace(/\[date\]/gi, () => out || (isEnglish(language) ? 'the day it comes out' : phrasesIn(language).press.date))
     .replace(/(?:\r?\n){3,}/g, '\n\n')
     .trim()
 }
@@ -178,11 +183,16 @@ export function invitation(
   reader: AdvanceReader = {},
   { out = '', until = '' }: { out?: string; until?: string } = {},
 ) {
-  const name = reader.name?.trim() || 'there'
+  const given = reader.name?.trim()
+  const name = given || 'there'
   const url = reader.url ?? ''
   const editor = reader.role === 'editor'
   const own = editor ? undefined : record?.kit?.items?.find(item => item.kind === 'arc-invite')?.text
-  if (own && /\[link\]/i.test(own)) return drafted(own, name, url, out, record?.language)
+  if (own && /\[link\]/i.test(own)) {
+    const language = record?.language
+    // No word stands for a reader without a name in every language: the gap stays for the person.
+    return drafted(own, given || (isEnglish(language) ? name : '[name]'), url, out, language)
+  }
   const ask = editor
     ? ' You can leave a note on any chapter: select the passage it is about first.'
     : ` If you enjoy it, an honest review${out ? ` on the day it comes out (${out})` : ' when it comes out'} would mean a great deal.`

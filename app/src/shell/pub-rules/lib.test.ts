@@ -151,6 +151,8 @@ describe('store words', () => {
     ['3 * 4 * 5, d*mn and f*ck', '<p>3 * 4 * 5, d*mn and f*ck</p>', '3 * 4 * 5, d*mn and f*ck'],
     ['What the f**k is this s**t?', '<p>What the f**k is this s**t?</p>', 'What the f**k is this s**t?'],
     ['**No f***ing way!** F**k **it**', '<p><b>No f***ing way!</b> F**k <b>it</b></p>', 'No f***ing way! F**k it'],
+    ['B**** to “**the** a**”', '<p>B**** to “<b>the</b> a**”</p>', 'B**** to “the a**”'],
+    ['What the **** is **this**?', '<p>What the **** is <b>this</b>?</p>', 'What the **** is this?'],
     ['un**believ**able', '<p>un<b>believ</b>able</p>', 'unbelievable'],
     ['これはAIの物語です。', '<p>これはAIの物語です。</p>', 'これはAIの物語です。'],
     ['Он работает в NASA.', '<p>Он работает в NASA.</p>', 'Он работает в NASA.'],
@@ -365,12 +367,24 @@ describe('the way to readers', () => {
     ['fr', 'Date de parution : [date]\n\n[link]', 'u'],
     ['lv', '[link]\n\n[date]\n\nMara', 'u\n\nMara'],
     ['de', '[link] kommt am [date].', 'u kommt am Erscheinungstermin.'],
+    ['de', 'The book comes out on [date].\n\n[link]', 'u'],
+    [
+      'de',
+      'Ich freue mich auf deine Rezension am: [date]\n[link]',
+      'Ich freue mich auf deine Rezension am: Erscheinungstermin\nu',
+    ],
     ['en', 'Read on. The book comes out on [date]. [link]', 'Read on. \nu'],
   ])('an invitation in %s says no day that nobody knows (%#)', (language, text, letter) =>
     expect(
       pub.invitation({ language, kit: { items: [{ kind: 'arc-invite', text }] } }, { name: 'Anna', url: 'u' }),
     ).toBe(letter),
   )
+
+  test('an invitation for nobody by name has an English word for them in English alone', () => {
+    const letterIn = (language: string) =>
+      pub.invitation({ language, kit: { items: [{ kind: 'arc-invite', text: '[name]: [link]' }] } }, { url: 'u' })
+    expect(['en', 'de'].map(letterIn)).toEqual(['there: u', '[name]: u'])
+  })
 
   test.each([
     ['Cozy Fantasy Mystery', 'cozy'],

@@ -49,6 +49,7 @@ test.each([
   ['classic', 'subtitle', { dy: -0.002 }, null],
   ['classic', 'title', { dy: -0.002 }, ''],
   ['playful', 'title', { weight: 300 }, ''],
+  ['neon', 'title', { tracking: '-50%' }, ''],
 ])('%s: whether the %s looks other with %o', (look, to, set, why) => {
   const design = newDesign({ look, zone: 'top' })
   const words = { ...book, subtitle: 'A Thriller' }

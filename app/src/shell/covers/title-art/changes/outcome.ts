@@ -47,11 +47,13 @@ const groundOf = ({ comp }: Seen) => JSON.stringify([comp.scrim, Object.values(c
 
 function isAlike(op: Op, before: Seen, after: Seen) {
   const [now, then] = [partsOf(op, before), partsOf(op, after)]
+  // Letters that stand closer have their old shapes.
+  const isOfSpacing = op.set?.tracking !== undefined
   const isNear = (some: number[], others: number[], least: number) =>
     some.every((n, k) => Math.abs(n - others[k]!) < least)
   const isSame = ({ dress, outline, measures, px }: (typeof now)[number], i: number) =>
     dress === then[i]!.dress &&
-    isNear(outline, then[i]!.outline, SAME_OUTLINE) &&
+    (isOfSpacing || isNear(outline, then[i]!.outline, SAME_OUTLINE)) &&
     isNear(measures, then[i]!.measures, Math.min(UNSEEN * before.W, UNSEEN_IN_LETTERS * px))
   return (
     now.length === then.length && now.every(isSame) && (aboutOf(op) !== 'all' || groundOf(before) === groundOf(after))

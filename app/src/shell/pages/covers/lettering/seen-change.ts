@@ -30,9 +30,12 @@ const LEAST_SPACING = 0.05
 /** Where letters stand close, a share of the room between them is nothing that anybody sees. */
 function closeLines({ to, set }: Op, comp: Composition): Op[] {
   const asked = String(set?.tracking)
-  return QFTitleArt.targets(comp, asked.startsWith('+') && to).flatMap(({ id, tracking }) =>
+  const lines = QFTitleArt.targets(comp, asked.startsWith('+') && to)
+  // What holds for the whole title holds for a line that it gets later.
+  const areAlike = lines.every(({ tracking }) => tracking === lines[0]!.tracking)
+  return lines.flatMap(({ id, tracking }) =>
     (tracking * Number.parseFloat(asked)) / 100 < LEAST_SPACING
-      ? [{ to: id, set: { tracking: Math.max(0, tracking) + LEAST_SPACING } }]
+      ? [{ to: areAlike ? to : id, set: { tracking: Math.max(0, tracking) + LEAST_SPACING } }]
       : [],
   )
 }

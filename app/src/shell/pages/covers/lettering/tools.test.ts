@@ -176,15 +176,16 @@ test('a wish that changes nothing on the cover leaves it as it was, and the chat
   expect((await saved(doc.id)).vector.ops).toEqual([...before, { to: 'author', set: { metal: 'gold' } }])
 }, 60_000)
 
-test('letters are spread on every line of a title, also beside a small word that is spaced out already', async () => {
+test.each([
+  ['also beside a small word that is spaced out already', 'forged', 'The Salt of the Sea', ''],
+  ['also on one that it gets later', 'block', 'Salt Road', ' to the Harbour'],
+])('letters are spread on every line of a title, %s', async (_, look, title, later) => {
   const { page, edit, saved, main } = await open()
-  const doc = await storedCover(main, {
-    title: 'The Salt of the Sea',
-    design: QFTitleArt.newDesign({ look: 'forged', zone: 'top' }),
-  })
+  const doc = await storedCover(main, { title, design: QFTitleArt.newDesign({ look, zone: 'top' }) })
   await edit(doc)
   const spacing = async () => {
-    const { items } = QFTitleArt.compose((await saved(doc.id)).vector, doc, null, 'book')
+    const words = { ...doc, title: title + later }
+    const { items } = QFTitleArt.compose((await saved(doc.id)).vector, words, null, 'book')
     return items.filter(({ role }) => role === 'title').map(({ tracking }) => tracking)
   }
   const before = await spacing()
