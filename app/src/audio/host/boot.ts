@@ -27,7 +27,7 @@ import { setupQueue } from './narrator/setup-queue.ts'
 import type { Booted, Host } from './types.ts'
 import { studioCounts } from './usage/counts.ts'
 import { Usage } from './usage/usage.ts'
-import { followQueue, getEngine, isRecording, resumeQueue, unloadIdleVoices } from './voice-engine.ts'
+import { afterFailure, followQueue, getEngine, isRecording, resumeQueue, unloadIdleVoices } from './voice-engine.ts'
 
 type Notice = StudioNews['notice']
 
@@ -165,6 +165,7 @@ function tellRecorded({ ctx }: Host, label = '') {
 
 function onRecording(host: Host, news: RecordNews) {
   if (news.type === 'error' && news.memory) openMemory(host.ctx, { steal: false })
+  if (news.type === 'error') afterFailure(host)
   if (news.type !== 'progress') followQueue(host)
   if (news.type !== 'job') return
   host.aiChanged()

@@ -420,6 +420,9 @@ describe('recording', () => {
     next.steer({})
     await next.call('app.info')
     await sleep(QUEUE_BEGINS_MS)
+    // As pressing Record does.
+    await next.call('review.mode', id, 'later')
+    await next.call('record.start', { pid: id })
     const { paused, failed, jobs } = await next.call('record.queue')
     expect([paused, failed, jobs.length, isAwake(next)]).toEqual([true, [], 3, false])
     await next.call('voice.install', 'kokoro')

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { resumeQueue } from './voice-engine.ts'
+import { afterFailure, resumeQueue } from './voice-engine.ts'
 
 test('the last run’s queue begins also without a voice engine or its books, so that the recorder tells what is missing', () => {
   const recorder = { jobs: [{ pid: 'p1' }], kick: vi.fn() }
@@ -26,6 +26,21 @@ test.each([
   const pack = { status: () => ({ python: null }) }
   const host = { booted: { studio }, engine: null, pack, ctx: { logger: { log() {} } } }
   expect(resumeQueue(host as never)).toBe(begins)
-  // A pause would outlast the voices' set-up.
-  expect([recorder.kick, recorder.pause].map(({ mock }) => mock.calls.length)).toEqual([begins ? 1 : 0, 0])
+  expect([recorder.kick, recorder.pause].map(({ mock }) => mock.calls)).toEqual(begins ? [[[]], []] : [[], [[true]]])
 })
+
+test.each([
+  ['kokoro', true, [[true]]],
+  // Paused for what the company refused.
+  ['service:openai', true, []],
+  ['kokoro', false, []],
+])(
+  'after a failure without voices, a queue for %s that is paused (%s) goes on once they are set up',
+  (engine, paused, calls) => {
+    const recorder = { jobs: [{ pid: 'p1' }], paused, pause: vi.fn() }
+    const studio = { recorder, project: () => ({ data: { settings: { engine } } }) }
+    const host = { booted: { studio }, engine: null, pack: { status: () => ({ python: null }) } }
+    afterFailure(host as never)
+    expect(recorder.pause.mock.calls).toEqual(calls)
+  },
+)

@@ -83,7 +83,7 @@ export const isRecording = ({ booted }: Host) => !!booted?.studio.recorder.speak
 /** The computer stays awake while a chapter records or will without the person. */
 export function followQueue(host: Host) {
   const { booted, quitting, awake } = host
-  const goesOn = !quitting && !!booted?.studio.recorder.goesOn && !waitsForVoices(host)
+  const goesOn = !quitting && !!booted?.studio.recorder.goesOn
   awake.setRecording(goesOn)
   // A pause begins when the sentence in hand is spoken.
   if (goesOn && booted?.studio.recorder.paused) setTimeout(followQueue, LOOK_MS, host).unref()
@@ -98,19 +98,30 @@ function needsEngine({ booted }: Host, pid: string) {
   }
 }
 
-/** The queue stands until voices are set up: its first chapter would fail. A company's voices need none. */
-export function waitsForVoices(host: Host) {
-  const jobs = host.booted?.studio.recorder.jobs ?? []
-  return jobs.length > 0 && !getEngine(host) && jobs.every(({ pid }) => needsEngine(host, pid))
+/** Whether nothing can be recorded before voices are set up. A company's voices need none. */
+const lacksVoices = (host: Host) =>
+  !getEngine(host) && !!host.booted?.studio.recorder.jobs.every(({ pid }) => needsEngine(host, pid))
+
+/** A pause that a failure for want of voices led to ends with their set-up. */
+export function afterFailure(host: Host) {
+  const recorder = host.booted?.studio.recorder
+  if (recorder?.paused && lacksVoices(host)) recorder.pause(true)
 }
 
 /**
- * Carries on with what the queue holds; false when there is nothing, or no voices to speak with, as after an update that
- * needs new ones. With the books' disk away, the recorder tells so and lets the rest wait.
+ * Carries on with what the queue holds; false when there is nothing. With no voices to speak with, as after an update that
+ * needs new ones, it waits for them: its first chapter would fail. With the books' disk away, the recorder tells so and
+ * lets the rest wait.
  */
 export function resumeQueue(host: Host) {
   const recorder = host.booted?.studio.recorder
-  if (host.quitting || !recorder?.jobs.length || waitsForVoices(host)) return false
+  if (host.quitting || !recorder) return false
+  if (recorder.untilVoices && getEngine(host)) recorder.resume()
+  if (!recorder.jobs.length) return false
+  if (lacksVoices(host)) {
+    if (!recorder.paused) recorder.pause(true)
+    return false
+  }
   recorder.kick()
   return true
 }

@@ -37,7 +37,7 @@ export const NOTES = [
 /** Credits and copyright lines that begin as a sentence of a story may: Cleaner by far, the room was hers. */
 export const LABELS = [
   // A "raw-boned" man is none, nor is "Pr---t" that an author left out.
-  String.raw`^\s*[[(]?(?:${CREDITED}|translation|editing|raws?(?: provider)?(?!-\w)|cleaners?)\s*(?:[:：–—|]|-(?!--)|\bby\b)`,
+  String.raw`^\s*[[(]?(?:${CREDITED}|translation|editing|raws?(?: provider)?(?!-\w)|cleaners?)\s*(?:[:：–—|]|-(?!--\w)|\bby\b)`,
   String.raw`^\s*(?:copyright|\(c\))${COPYRIGHT_LINE}`,
   String.raw`^\W*(?:(?:my|our|the) )?${SUPPORT}(?: page| link|\.com.*)?\s*(?:[:：–—|-]|$)`,
 ].map(phrase)
@@ -66,31 +66,26 @@ export const CLAIMS = [
   String.raw`\bearly chapters?~60~(?:support|available|tier|thanks|sponsor)\b`,
 ].map(phrase)
 
-/** Whoever tells a story speaks of people, and of what they did. */
-const TOLD =
-  String.raw`\b(?:i(?= (?!have|also|post))|he|she|his|her|they|was|were|had|did|found|got|took|made|gave|sent|went|came|left|` +
-  String.raw`said|told|saw|kept|put|wrote|(?<!\b(?:is|are|already|chapters?) )(?!advanced|need)\w+ed)\b`
-
-/** What is there to be read, in the languages that such sites have. */
-const PART = 'chapters?|parts?|books?|arcs?|updates?|polls?|art|kapitel|chapitres?|cap[ií]tulos?|capitol[oi]'
+/** Chapters that are there already, in the languages that such sites have: The next chapter is up on my Patreon. */
+const READY =
+  String.raw`\b(?:chapters?|arcs?|books?|volume|stor(?:y|ies)|polls?|kapitel|chapitres?|cap[ií]tulos?|capitol[oi])(?: \S+)? ` +
+  String.raw`(?:is|are|ist|sind|est|sont|est[áãa]n?o?|è|sono)(?: \S+){0,2} (?:on|auf|sur|en|no|su) (?:my |our |the )?(?:patreon|ko-fi)\b`
 
 /** How a site speaks of it: with an address, of what is offered to those who give, and to them in their language. */
 const OFFER =
   String.raw`\w\.(?:com|gg)\/\w|(?:moi|nous|mich|uns|me|nos) (?:sur|auf|en) .*!\W*$|` +
-  String.raw`\b(?:our|we|you|now|today|new|is (?:live|open|up|out)|${PART})\b.*!\W*$|` +
-  String.raw`\b(?:${PART})\b.* (?:is|are|ist|sind|est|sont|est[áa]n?|è|sono) .*${SUPPORT}|${SUPPORT} has .*chapters|` +
-  String.raw`\blinks?\b.* in (?:my|the)\b|\b(?:here|below)\W*$|` +
-  String.raw`\b(?:is|are) (?:\w+ )?(?:up|out|live|available) on\b|` +
-  String.raw`\b(?:(?:\d+|more|advanced?|early|bonus|extra) chapters?|(?:chapters?|days?|weeks?) (?:ahead|early|per)|new tiers?|` +
+  String.raw`\bwe (?:now |also )?have an? .*!\W*$|${READY}|\bpatreon (?:is|has) .*\bchapters?\b|` +
+  String.raw`\b(?:(?:\d+|more|advanced?|early|bonus|extra) chapters?|chapters? (?:ahead|early|per)|weeks? early|` +
   'read ahead|early access|(?:subscribe|sign up) to|become a (?:patron|member)|donat(?:e|ing) (?:on|via|to)|tips are welcome|' +
-  String.raw`(?:thanks|thank you|shout[-\s]?outs?) to (?:all|everyone|my|our)|here(?:['’]s| is) (?:the|my|our)|link here)\b`
+  String.raw`(?:thanks|thank you|shout[-\s]?outs?) to (?:all|everyone|my|our)|here(?:['’]s| is) (?:the|my|our)|link here)\b|` +
+  String.raw`\b(?:is|links?)(?: now| are)? (?:here|below|live)\W*$|\blinks? (?:is |are )?in (?:my|the) (?:bio|profile|description|comments)\b`
 
 /** What a site asks of its readers, and a story's people do: notes also where they open a sentence or `TO_READER` fits. */
 export const APPEALS = [
   // A story may tell of it.
-  `^(?=.*${SUPPORT})(?!.*${TOLD}).*(?:${OFFER})`,
-  String.raw`\b(?:join|support(?:ing)?|follow|find|read|visit|see|check out|hang out|hop|head|chat|talk|say hi|drop by|meet|` +
-    String.raw`vote|(?:ask|tell) (?:me|us))~40~${SUPPORT}|\bjoin the discord\b`,
+  String.raw`^(?=.*${SUPPORT})(?!.*\b(?:i|he|she|his|her|they|was|were|had)\b).*(?:${OFFER})`,
+  String.raw`\b(?:join|support(?:ing)?|follow|find|read|visit|see|check out|hang out|come (?:and )?(?:chat|hang|say|talk)|` +
+    String.raw`(?:head|hop) (?:on )?over|vote (?:in|on|for)|ask me anything)~40~${SUPPORT}|\bjoin the discord\b`,
   String.raw`\breport (?:the )?(?:violation|infringement|sightings|any instances|any sightings)\b`,
   String.raw`\b(?:read|find|get) (?:the )?(?:latest|newest|next|more|advanced?|early|new|full) ` +
     String.raw`(?:chapters?|releases?|updates?)\b`,

@@ -58,9 +58,11 @@ const isContentsPage = (links: number, size: number) =>
 
 const isChapterAddress = (url: string) => CHAPTER_ADDRESS.test(new URL(url).pathname)
 
-/** Whether a heading says something else than the page's title. */
-const hasOwnHeading = ({ titleParts, headings }: PageRecord) =>
-  headings.some(heading => !titleParts.some(part => part.toLowerCase() === heading.toLowerCase()))
+/** Whether a heading is neither the page's title nor, as a site's name is, on the other page too. */
+const hasOwnHeading = ({ titleParts, headings }: PageRecord, other: PageRecord) => {
+  const known = [...titleParts, ...other.headings].map(name => name.toLowerCase())
+  return headings.some(heading => !known.includes(heading.toLowerCase()))
+}
 
 /**
  * Whether a next link led to the book's own page, as a last chapter's often does: one with a list of chapters, or with a
@@ -82,7 +84,7 @@ export async function isBooksPage({ html, url }: FetchedPage, page: PageRecord, 
   // A last chapter may have a way back to the first too, but also a name of its own.
   if (above.links.first !== null || isTitled(page, above)) return false
   // Where all pages share one title, their headings name the chapters.
-  return isTitled(above, page) || (hasOwnHeading(above) && !hasOwnHeading(page))
+  return isTitled(above, page) || (hasOwnHeading(above, page) && !hasOwnHeading(page, above))
 }
 
 /** A book's full list, where a page that shows none or only the newest chapters links to it. */

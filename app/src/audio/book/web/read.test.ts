@@ -333,6 +333,7 @@ describe('the last chapter’s next link leads to the book’s own page', () => 
 
   test.each([
     ['headings name the chapters', (name: string) => `<h1>The Iron Lantern</h1><h1>${name}</h1>`, 3],
+    ['headings name the site and the chapters', (name: string) => `<h1>Lantern Novels</h1><h1>${name}</h1>`, 3],
     // Rather one chapter too many, which can be seen, than one too few.
     ['nothing tells the chapters from the book', () => '<h1>The Iron Lantern</h1>', 4],
   ])('where all pages share one title and %s, the last chapter is read too', async (_, heading, withBook) => {
@@ -341,7 +342,7 @@ describe('the last chapter’s next link leads to the book’s own page', () => 
       chapterPage(1, { title: 'The Iron Lantern', next, body: heading(name) + prose(name) + (next ? '' : again) })
     const pages = { '/ferry': page('ferry', '/salt'), '/salt': page('salt', '/fog') }
     expect((await read({ ...pages, '/fog': page('fog') }, '/ferry')).titles).toHaveLength(3)
-    const onward = { ...pages, '/fog': page('fog', '/book'), '/book': blurb + again }
+    const onward = { ...pages, '/fog': page('fog', '/book'), '/book': blurb + again + heading('The Iron Lantern') }
     expect((await read(onward, '/ferry')).titles).toHaveLength(withBook)
   })
 

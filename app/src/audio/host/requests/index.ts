@@ -19,6 +19,6 @@ export const requestTable = (host: Host, booted: Booted): AudioHandlers => ({
   ...importRequests(host, booted),
   ...projectRequests(host, booted),
   ...castRequests(host, booted),
-  ...recordingRequests(host, booted),
+  ...recordingRequests(booted),
   ...exportRequests(host, booted),
 })

@@ -1,10 +1,9 @@
 // The recording queue, the takes it makes, and the author's check of them.
 
-import type { ChapterView, FixRequest, FixResult, QueueView } from '../../studio/types.ts'
+import type { ChapterView, FixRequest, FixResult } from '../../studio/types.ts'
 import { withMedia } from '../media.ts'
 import type { WithMedia } from '../table.ts'
-import type { Booted, Host } from '../types.ts'
-import { waitsForVoices } from '../voice-engine.ts'
+import type { Booted } from '../types.ts'
 import { type Group, type Media, media, type Plain } from './forward.ts'
 
 declare module '../table.ts' {
@@ -34,19 +33,14 @@ declare module '../table.ts' {
   }
 }
 
-export function recordingRequests(host: Host, { studio }: Booted) {
-  /** A queue that waits for voices shows as paused, though nobody has pressed Pause. */
-  const shown = async (view: Promise<QueueView>) => {
-    const queue = await view
-    return withMedia({ ...queue, paused: queue.paused || waitsForVoices(host) })
-  }
-  return {
+export const recordingRequests = ({ studio }: Booted) =>
+  ({
     'record.start': request => studio.record(request),
-    'record.queue': () => shown(studio.queue()),
-    'record.pause': () => shown(studio.pause()),
-    'record.resume': () => shown(studio.resume()),
-    'record.stop': jobId => shown(studio.stop(jobId)),
-    'record.retry': jobId => shown(studio.retry(jobId)),
+    'record.queue': () => media(studio.queue()),
+    'record.pause': () => media(studio.pause()),
+    'record.resume': () => media(studio.resume()),
+    'record.stop': jobId => media(studio.stop(jobId)),
+    'record.retry': jobId => media(studio.retry(jobId)),
     'record.estimate': pid => studio.estimate(pid),
     'record.estimates': pid => studio.estimates(pid),
     'review.state': pid => studio.reviewState(pid),
@@ -66,5 +60,4 @@ export function recordingRequests(host: Host, { studio }: Booted) {
       const fixed = await studio.fixLines(request ?? {})
       return { ...fixed, chapter: withMedia(fixed.chapter) }
     },
-  } satisfies Group
-}
+  }) satisfies Group

@@ -68,8 +68,9 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   /** In order, the running one included. */
   jobs: RecordingJob[]
   running: RecordingJob | null = null
-  /** Outlives a restart. */
+  /** Outlives a restart, but for a pause until voices are set up. */
   paused: boolean
+  untilVoices = false
   /** The app is quitting: what runs goes back into the queue. */
   closing = false
   /** Seconds a sentence takes to speak here, as measured since the start. */
@@ -123,8 +124,8 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   }
 
   private write() {
-    const { jobs, failed, paused } = this
-    writeQueue(this.options.stateFile, { jobs, failed, paused })
+    const { jobs, failed, paused, untilVoices } = this
+    writeQueue(this.options.stateFile, { jobs, failed, paused: paused && !untilVoices })
   }
 
   /** Gives the job queued, or the one that waits for the same chapter and takes the request in. */
@@ -176,14 +177,16 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     return this.add({ pid, cid, lineIds, force, noFix, review, label, added, asked })
   }
 
-  pause() {
+  /** `untilVoices`: nobody has pressed it, and their set-up ends it. */
+  pause(untilVoices = false) {
     this.paused = true
+    this.untilVoices = untilVoices
     this.write()
     this.tell('paused', true)
   }
 
   resume() {
-    this.paused = false
+    this.paused = this.untilVoices = false
     this.down.clear()
     this.write()
     this.tell('paused', false)
