@@ -52,15 +52,17 @@ test('a book is shared, changed under the same address, put on the public page a
 })
 
 test('of a book of which the first chapter is shared, no other leaves this computer', async () => {
-  const { ctx, ok } = await signedIn()
-  const { chapters, ...book } = written(' ', 'The lamp went out.', 'Nobody may read this yet.')
-  vi.spyOn(ctx.audio, 'textBook').mockImplementation(async (_, from = 1, to = 9) => ({
-    ...book,
-    chapters: chapters.slice(from - 1, to),
-  }))
+  const { ctx, ask, ok } = await signedIn()
+  const { chapters, ...book } = written('Deleted since.', 'The lamp went out.', 'Nobody may read this yet.')
+  vi.spyOn(ctx.audio, 'textBook').mockImplementation(async () => ({ ...book, chapters: chapters.slice(1) }))
   const { item } = await ok('share.put', { ...BOOK, read: 'first' })
   expect((await visit(item.url)).text).toContain('The lamp went out.')
   expect(JSON.stringify(lastPut())).not.toContain('Nobody may read this yet.')
+
+  chapters[1]!.text = ' '
+  const refused = { ok: false, field: 'body', error: 'This book has no written chapters to share yet.' }
+  expect(await ask('share.put', { ...BOOK, read: 'first' })).toEqual(refused)
+  expect(askedAt('/shelf/items')).toHaveLength(1)
 })
 
 test('a chapter pasted from Word keeps its paragraphs, and a French one without a name is called so in French', async () => {

@@ -32,7 +32,7 @@ async function written({ audio }: Context, id: string, read: 'first' | 'all') {
   const found: { n: number; title: string; text: string }[] = []
   for await (const { chapters } of bookPages(CHAPTERS_AN_ANSWER, (from, to) => audio.textBook(id, from, to))) {
     found.push(...chapters)
-    if (read === 'first' && chapters.some(({ text }) => text.trim())) break
+    if (read === 'first' && found.length) break
   }
   return found
 }
@@ -46,7 +46,8 @@ export async function chapters(ctx: Context, id: string, read: 'first' | 'all') 
   const untitled = phrasesIn(bookTag(found.map(({ text }) => text))).chapter
   const kept: { title: string; text: string }[] = []
   let bytes = 0
-  for (const chapter of found) {
+  // Of a blank first chapter the next one stays private.
+  for (const chapter of read === 'first' ? found.slice(0, 1) : found) {
     const text = withBlankLines(chapter.text.trim())
     if (!text) continue
     const title = cut(chapter.title || filled(untitled, { n: chapter.n || kept.length + 1 }), 200)
@@ -55,7 +56,6 @@ export async function chapters(ctx: Context, id: string, read: 'first' | 'all') 
       return noBody('This book is too long to share whole (3 MB of text at most). Share its first chapter instead.')
     }
     kept.push({ title, text })
-    if (read === 'first') break
   }
   return kept.length ? { body: { chapters: kept } } : noBody('This book has no written chapters to share yet.')
 }
