@@ -179,6 +179,19 @@ describe('a store’s days that a spreadsheet took for others, where their own c
   })
 })
 
+it.each([
+  ['the day it was made', 'report.xlsx', ['Made on', '10/31/2026']],
+  ['the month of its sales', 'report.xlsx', ['Sales period: October 2026', '06/15/2026']],
+  ['that month in its name', 'report 2026-10.xlsx', ['Made on', '06/15/2026']],
+])('a store’s own workbook that says %s keeps its days where spreadsheets put the day first', async (_, file, top) => {
+  const head = ['Transaction Date', 'Title', 'Primary ISBN', 'Qty', 'Earnings Amount', 'Earnings Currency']
+  const days = ['2026-10-05', '2026-10-06', '2026-10-07']
+  const { bring, ledger } = sales()
+  const rows = days.map((day, n) => [day, 'The Lamp', '', n + 1, 3.5, 'EUR'])
+  await bring(file, workbook({ Report: [top, [], head, ...rows] }), 'dmy')
+  expect(ledger.rows.map(({ date }) => date)).toEqual(days)
+})
+
 it('two books of a series that sold on one day are two sales, also where a spreadsheet rounded their numbers', async () => {
   const { bring } = sales()
   const book = (title: string, isbn: string) => sold('2026-10-05', { title: `The Salt Road: ${title}`, isbn })

@@ -15,7 +15,17 @@ import { ingram } from './ingram.ts'
 import { generic } from './loose.ts'
 import { own } from './own-list.ts'
 import { STORE_NAME, type StoreId } from './stores.ts'
-import { type Bag, type Doc, type Failure, fail, NO_MONEY, NOT_A_REPORT, type Reader, type Unsettled } from './table.ts'
+import {
+  type Bag,
+  type Doc,
+  docMonth,
+  type Failure,
+  fail,
+  NO_MONEY,
+  NOT_A_REPORT,
+  type Reader,
+  type Unsettled,
+} from './table.ts'
 import { text, textSheet } from './text.ts'
 import { xlsx } from './workbook.ts'
 
@@ -129,7 +139,7 @@ function finish({ store, rows, bad, warnings }: Bag): Report {
 }
 
 function readWith(doc: Doc, home: Order, turned = false) {
-  const unsettled: Unsettled = { home, turned, met: false, abroad: false }
+  const unsettled: Unsettled = { home, turned, met: false, abroad: false, month: docMonth(doc) }
   const answer = read({ ...doc, sheets: doc.sheets.map(sheet => ({ ...sheet, unsettled })) })
   return { answer, unsettled }
 }
