@@ -78,7 +78,7 @@ describe('a run', () => {
       'audiobooks/p1/audio/1.wav': 'take',
       'voices/mine/voice.json': 'voice',
       'backup.json': expect.stringMatching(/^\{"v":1,"app":"Quillane Forge","at":\d+,"bytes":36,"files":\{"covers\//),
-      'Read me.txt': expect.stringMatching(/^(.*\r\n){7}$/),
+      'Read me.txt': expect.stringMatching(/^(.*\r\n){8}$/),
     })
     expect([events()[0], events()[1], events().at(-1)]).toEqual([
       ['backup', { type: 'progress', what: 'Looking at what changed…', done: 0, total: 0 }],
@@ -325,13 +325,13 @@ describe('on a bad day', () => {
       symlinkSync(join(outside, 'precious'), join(copy, path))
     expect(await ask('backup.run')).toMatchObject({ ok: true, copied: 4, failed: 3 })
     expect([last() > 0, await ask('backup.state')]).toMatchObject([true, { missed: 3 }])
-    // What copied nothing is no backup of that day.
+    // All else is in the copy: the next run is due when it would be.
     keepSettings(ctx.prefs, { last: 1000 })
     expect(await ask('backup.run')).toMatchObject({
       ok: false,
       error: expect.stringMatching(/^Nothing could be copied/),
     })
-    expect(last()).toBe(1000)
+    expect([last() > 1000, await ask('backup.state')]).toMatchObject([true, { missed: 3 }])
 
     rmSync(copy, { recursive: true })
     symlinkSync(outside, copy)
@@ -540,9 +540,10 @@ describe('bringing back', () => {
     },
   )
 
-  const title = (name: string, updated: number, book: string, blurb = 'A ferry, and what it carries.') => ({
-    [`records/${name}/record.json`]: JSON.stringify({ title: name, updated, blurb, parts: { book } }),
+  const title = (name: string, updated: number, book: string, more: object = {}) => ({
+    [`records/${name}/record.json`]: JSON.stringify({ title: name, updated, parts: { book }, ...more }),
   })
+  const begun = { begun: true }
 
   test('a title that the Publish desk only began keeps none away, nor takes its place in the backup', async () => {
     const { ask, profile, copy, keepIn, drive, picks } = emptyComputer()
@@ -550,7 +551,7 @@ describe('bringing back', () => {
     keepIn(drive)
     await ask('backup.run')
     rmSync(join(profile, 'records/rdone'), { recursive: true })
-    write(profile, title('rbegun', 2, 'write:101', ''))
+    write(profile, title('rbegun', 2, 'write:101', begun))
     await ask('backup.run')
     picks(drive)
     expect(await ask('backup.look')).toMatchObject({ missing: 1, replaced: [] })
@@ -564,15 +565,17 @@ describe('bringing back', () => {
     expect(readdirSync(join(fresh.profile, 'records'))).toEqual(['rdone'])
   })
 
-  test('a title that holds little is never left away without a word, and one that was checked comes back', async () => {
+  test('a title in which little was typed comes back or stays here, and so does one that was checked', async () => {
     const { ask, profile, keepIn, drive, picks } = emptyComputer()
-    write(profile, { ...title('rtyped', 1, 'write:101', ''), ...title('rchecked', 1, 'write:102', '') })
+    write(profile, { ...title('rtyped', 1, 'write:101'), ...title('rchecked', 1, 'write:102', begun) })
     write(profile, { 'records/rchecked/check.json': '{"decided":{"f1":"no"}}' })
     keepIn(drive)
     await ask('backup.run')
     for (const name of ['rtyped', 'rchecked']) rmSync(join(profile, 'records', name), { recursive: true })
-    write(profile, { ...title('rbegun', 2, 'write:101', ''), ...title('rother', 2, 'write:102', '') })
+    write(profile, { ...title('rbegun', 2, 'write:101', begun), ...title('rother', 2, 'write:102', begun) })
     picks(drive)
+    expect(await ask('backup.look')).toMatchObject({ missing: 3, replaced: [] })
+    write(profile, title('rbegun', 3, 'write:101', { subtitle: 'A Novel' }))
     expect(await ask('backup.look')).toMatchObject({ missing: 2, replaced: ['rtyped'] })
   })
 

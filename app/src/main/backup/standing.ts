@@ -71,7 +71,7 @@ function countThings(kind: Kind, part: string, files: File[]) {
 /**
  * The titles that another one has taken the place of, as each thing belongs to one title: one that is here, or one that
  * is newer in the copy. One that the suite only began takes no place from one that somebody has written in, and nobody
- * misses it beside that.
+ * misses it.
  */
 function replacedTitles(copy: Tree, place: Source, parts: Iterable<string>) {
   const read = (part: string, files: Tree, top = '') => {
@@ -88,19 +88,12 @@ function replacedTitles(copy: Tree, place: Source, parts: Iterable<string>) {
   const byClaim = [...here, ...others].sort(
     (a, b) => first(a.isWritten, b.isWritten) || first(a.isHere, b.isHere) || b.updated - a.updated,
   )
-  const [taken, takenByWritten] = [new Set<string>(), new Set<string>()]
+  const taken = new Set<string>()
   /** By folder: the title, or null where nobody has to be told. */
   const replaced = new Map<string, string | null>()
   for (const { part, title, parts, isHere, isWritten } of byClaim) {
-    if (!isHere && parts.some(key => taken.has(key))) {
-      // Of two that seem only begun, a name or an author may have been typed into this one.
-      const isMissed = isWritten || !parts.some(key => takenByWritten.has(key))
-      replaced.set(part, isMissed ? title : null)
-    } else
-      for (const key of parts) {
-        taken.add(key)
-        if (isWritten) takenByWritten.add(key)
-      }
+    if (!isHere && parts.some(key => taken.has(key))) replaced.set(part, isWritten ? title : null)
+    else for (const key of parts) taken.add(key)
   }
   return replaced
 }

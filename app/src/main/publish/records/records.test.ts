@@ -303,24 +303,52 @@ describe('a cover made later', () => {
   })
 })
 
-test('of two titles of one book, as a backup brings them back, the one opens that somebody has written in', async () => {
-  const { start, save, ok, covers, ctx } = desk()
-  covers.push(testCover('c1', BOOK, { art: 'art-1.png' }))
-  const begun = await start(BOOK_KEY, { title: 'The Salt Road', author: 'Mara Ellison' })
-  const folder = ctx.records.dirOf('rfinished')
-  mkdirSync(folder)
-  const finished = { title: 'The Salt Road', author: 'Mara Ellison', updated: 1, blurb: 'A ferry.', parts: begun.parts }
-  writeFileSync(join(folder, 'record.json'), JSON.stringify(finished))
-  expect([(await start(BOOK_KEY)).id, (await ok('pub.find', begun.parts.cover)).rec.id]).toEqual([
-    'rfinished',
-    'rfinished',
-  ])
-  expect((await ok('pub.list')).map(({ id }) => id)).toEqual(['rfinished'])
-  for (const patch of [{ price: { ebook: 2.99 } }, { stores: { kobo: { on: true } } }, { keywords: ['ferry'] }]) {
+describe('of two titles of one book, as a backup brings them back', () => {
+  async function broughtBack(author = 'Mara Ellison') {
+    const made = desk()
+    made.covers.push(testCover('c1', BOOK, { art: 'art-1.png' }))
+    const begun = await made.start(BOOK_KEY, { title: 'The Salt Road', author: 'Mara Ellison' })
+    const folder = made.ctx.records.dirOf('rfinished')
+    mkdirSync(folder)
+    const finished = { title: 'The Salt Road', author, updated: 1, blurb: 'A ferry.', parts: begun.parts }
+    writeFileSync(join(folder, 'record.json'), JSON.stringify(finished))
+    const listed = async () => (await made.ok('pub.list')).map(({ id, sold }) => [id, sold?.units])
+    return { ...made, begun, listed }
+  }
+
+  test.each(['Mara Ellison', 'M. E. Pen'])(
+    'the one of %s that somebody has written in opens, and has the sales',
+    async author => {
+      const { start, ok, begun, listed } = await broughtBack(author)
+      await ok('sales.add', { title: 'The Salt Road', date: '2026-10', units: 50 })
+      // What the desk goes on taking up is nobody's work.
+      await ok('pub.save', begun.id, { print: { pages: 210, counted: 210 } })
+      const found = [(await start(BOOK_KEY)).id, (await ok('pub.find', begun.parts.cover)).rec.id]
+      expect([found, await listed()]).toEqual([['rfinished', 'rfinished'], [['rfinished', 50]]])
+    },
+  )
+
+  test.each<object>([
+    { subtitle: 'A Novel' },
+    { series: 'Estuary' },
+    { premise: 'A ferry carries salt.' },
+    { print: { trim: '5x8' } },
+    { print: { pages: 300, counted: 0 } },
+    { ai: { unseen: [] } },
+    { stores: { kobo: { on: true } } },
+  ])('the newer stays in the list when somebody wrote %j in it', async patch => {
+    const { start, save, begun, listed } = await broughtBack()
     await save(begun.id, patch)
     expect((await start(BOOK_KEY)).id).toBe(begun.id)
-    await save(begun.id, { price: { ebook: 0 }, stores: { kobo: null }, keywords: [] })
-  }
+    expect(await listed()).toHaveLength(2)
+  })
+
+  test('the empty one goes with the other', async () => {
+    const { ask, listed, desktop } = await broughtBack()
+    desktop.answers.trash = path => rmSync(path, { recursive: true })
+    expect(await ask('pub.remove', 'rfinished')).toEqual({ ok: true })
+    expect(await listed()).toEqual([])
+  })
 })
 
 test('an audiobook in the bin gives way to the next that is made from the same book', async () => {

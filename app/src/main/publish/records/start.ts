@@ -187,7 +187,7 @@ export async function forItem(ctx: Context, keeper: Keeper, asked: unknown, give
 
   const facts = firstFacts(ctx, slotOf(key), place.parts, seed)
   facts.language = language || facts.language
-  const rec = clean({ ...facts, ...forReaders(facts, readers) }, newId('r'))
+  const rec = clean({ ...facts, ...forReaders(facts, readers), begun: true }, newId('r'))
   keeper.shelf.add(rec)
   keeper.changed(rec.id)
   ctx.logger.log('info', 'publish', `A book record was started (${Object.keys(place.parts).join(', ')}).`)
