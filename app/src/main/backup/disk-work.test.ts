@@ -47,7 +47,8 @@ test('a folder that can’t be read is told once, and the rest is copied', () =>
 test.each([
   [1, 1, 9, true, /^Some files on this computer couldn’t be read/],
   [1, 1, 0, false, /^Some files on this computer couldn’t be read/],
-  [2, 1, 9, false, /^Nothing could be copied to the backup folder/],
+  [1, 0, 9, true, /^Nothing could be copied to the backup folder/],
+  [2, 1, 0, false, /^Nothing could be copied to the backup folder/],
 ])('of %d files that failed %d could not be read, and the copy has %d: is it up to date? %s', async (...given) => {
   const [failed, unread, held, isUpToDate, words] = given
   const { books } = home({ 'p1/project.json': '{}' })

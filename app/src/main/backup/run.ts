@@ -114,8 +114,8 @@ async function copyAll(ctx: Context, work: Work, settings: BackupSettings, signa
   // Another folder may have been chosen meanwhile, which holds nothing of this run.
   const isSameFolder = settingsIn(ctx.prefs).folder === settings.folder
   const isRefused = failed > 0 && !copied
-  // All but what can't be read here may be in the copy already.
-  const isUpToDate = !isRefused || (unread === failed && held > 0)
+  // All else may be in the copy already, and one file that a drive never takes must not keep the next run due.
+  const isUpToDate = !isRefused || held > 0
   if (!stopped && !full && isSameFolder && isUpToDate)
     keepSettings(ctx.prefs, { last: Date.now(), missed: failed + books.failed, lacksWords: books.isUnread })
   const summary = `Backup: ${copied} files copied, ${failed} failed, ${books.written} books`

@@ -43,6 +43,7 @@ const READ_ME = [
   'books: the words of each book you wrote, one file a book.',
   '',
   'To bring it back: in Quillane Forge open Settings, Backup, and choose "Bring back from a backup".',
+  'The words of a book come back by hand: in Write choose "Import a manuscript", and paste them from their file here.',
   'Nothing here is ever deleted by the app.',
 ]
 
