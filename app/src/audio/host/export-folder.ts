@@ -3,7 +3,7 @@
 
 import { readdir, readFile } from 'node:fs/promises'
 import { dirname, extname, join, relative, sep } from 'node:path'
-import { fileName } from '../../common/files/file-name.ts'
+import { wholeName } from '../../common/files/file-name.ts'
 import { writeHidden } from '../../common/files/hidden-file.ts'
 import { parseJson } from '../../common/files/json.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
@@ -12,7 +12,7 @@ import type { BookRecord } from '../studio/types.ts'
 import { insideRoots } from './media.ts'
 
 /** A title comes from a file or a web page: it must never lead out of the exports folder, as ".." would. */
-export const safeName = (title: string) => fileName(title, 'Audiobook', { sign: '' })
+export const safeName = (title: string) => wholeName(title, 'Audiobook', { sign: '' })
 
 /** Some systems tell neither letter case nor a closing dot apart. */
 const folded = (name: string) => name.toLowerCase().replace(/[. ]+$/, '')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fileName } from './file-name.ts'
+import { fileName, wholeName } from './file-name.ts'
 
 test.each([
   ['Con', '_Con'],
@@ -8,10 +8,12 @@ test.each([
   ['Console', 'Console'],
   ['What? A "Tale":\n\tof / Two\0', 'What A Tale of Two'],
   ['../../etc', 'etc'],
-  ['And then...', 'And then'],
+  ['...And Then... ', 'And Then...'],
   ['…and then', '…and then'],
   [' . . ', 'Book'],
   [null, 'Book'],
   [`${'a'.repeat(79)}😀`, 'a'.repeat(79)],
   ['漫'.repeat(80), '漫'.repeat(66)],
 ])('%j is saved as %j', (title, name) => expect(fileName(title, 'Book')).toBe(name))
+
+test('a folder’s name ends without dots', () => expect(wholeName('And Then...', 'Book')).toBe('And Then'))

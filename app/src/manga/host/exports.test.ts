@@ -29,6 +29,7 @@ test.each([
 test('an export keeps its ending and replaces nothing', () => {
   expect(exportName(`${'a'.repeat(146)}.exe.png`)).toBe(`${'a'.repeat(146)}.png`)
   expect(exportName('....png')).toBe('comic.png')
+  expect(exportName('And Then....png')).toBe('And Then....png')
   expect(Buffer.byteLength(exportName(`${'漫'.repeat(120)}.pdf`))).toBeLessThan(240)
   expect(uniquePath('/d', 'book.tar.gz', path => path === '/d/book.tar.gz')).toBe('/d/book.tar (2).gz')
   expect(uniquePath('/d', 'Page', path => !path.includes('1000'))).toBe('/d/Page (1000)')

@@ -1,13 +1,15 @@
 // Names for exports that every system takes, and that never replace an earlier file.
 
 import { extname, join } from 'node:path'
-import { fileName } from '../../common/files/file-name.ts'
+import { fileName, wholeName } from '../../common/files/file-name.ts'
 
 const LONGEST = 150
 /** File systems count a name's bytes, 255 at most; a number and a temporary ending may still be added. */
 const MOST_BYTES = 235
 
-export const safeName = (name: unknown) => fileName(name, 'comic', { sign: '-', most: LONGEST, bytes: MOST_BYTES })
+const LIMITS = { sign: '-', most: LONGEST, bytes: MOST_BYTES }
+
+export const safeName = (name: unknown) => fileName(name, 'comic', LIMITS)
 
 /** A safe name with the ending that the file came with: cut blindly, a long "….exe.png" would become a program. */
 export function exportName(name: string) {
@@ -21,7 +23,7 @@ export function exportName(name: string) {
 
 /** "Page.png", then "Page (2).png" and so on. */
 export function uniquePath(dir: string, name: unknown, exists: (path: string) => boolean) {
-  const safe = safeName(name)
+  const safe = wholeName(name, 'comic', LIMITS)
   const ending = extname(safe)
   const base = safe.slice(0, safe.length - ending.length)
   let path = join(dir, safe)
