@@ -296,10 +296,8 @@ export interface NewChapters {
   waiting?: string[]
   /** Titles of chapters that are no longer in the book. The audiobook has them until the person removes them. */
   withdrawn?: string[]
-  /** Titles of chapters that the audiobook was made without, or that were removed from it. */
-  leftOut?: string[]
-  /** The book has its chapters in another order. */
-  reordered?: boolean
+  /** The book's last chapter, where that may be another than the audiobook's. */
+  last?: { title: string; isLeftOut?: boolean }
   /** Titles of the author's notices that were not added. */
   notices: string[]
   checked: number
@@ -579,8 +577,6 @@ export interface ExportRequest {
   cids?: readonly string[]
   /** Set by the host. */
   outDir?: string
-  /** For the files' details, where the book has none. Set by the host. */
-  description?: string
   allowGaps?: boolean
 }
 

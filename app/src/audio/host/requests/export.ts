@@ -15,7 +15,7 @@ declare module '../table.ts' {
   interface AudioApi {
     'render.chapter': Media<'render'>
     /** While sentences are not recorded it fails, unless `allowGaps`, with the chapters as `notReady`. */
-    'export.book': (pid: string, request?: Omit<ExportRequest, 'outDir' | 'description'>) => WithMedia<ExportResult>
+    'export.book': (pid: string, request?: Omit<ExportRequest, 'outDir'>) => WithMedia<ExportResult>
     'export.cancel': Plain<'cancelExport'>
     'abs.state': () => AbsState
     /** An empty token keeps the saved one. */
@@ -31,23 +31,12 @@ export function exportRequests(host: Host, booted: Booted) {
   const { studio, abs } = booted
   const { keptAwake } = longJobs(host, booted)
 
-  /** What is written for all of a title's forms in Publish, where the audiobook has no description of its own. */
-  function descriptionOf({ id, data }: ReturnType<typeof studio.project>) {
-    if (data.description?.trim()) return data.description
-    try {
-      return host.ctx.records.byKey(`audio:${id}`)?.blurb ?? ''
-    } catch {
-      return ''
-    }
-  }
-
   async function exportBook(pid: unknown, request: unknown) {
     const book = studio.project(pid)
-    const description = descriptionOf(book)
     const outDir = await exportFolder(book, studio.paths.projects, host.folders.exports())
     const isNew = !existsSync(outDir)
     try {
-      return await studio.exportBook(pid, { ...recordOf(request), outDir, description })
+      return await studio.exportBook(pid, { ...recordOf(request), outDir })
     } catch (error) {
       // Only an empty folder can be removed this way.
       if (isNew) await rmdir(outDir).catch(() => {})
@@ -59,7 +48,7 @@ export function exportRequests(host: Host, booted: Booted) {
 
   async function send(pid: unknown, options: unknown) {
     const book = studio.project(pid)
-    const { title, author, series, seriesNumber, narratorCredit, lastExport } = book.data
+    const { title, author, series, seriesNumber, description, narratorCredit, lastExport } = book.data
     const roots = host.folders.mediaRoots()
     const sent = await abs.upload({
       file: (await lastM4b(book.data, roots))?.file ?? null,
@@ -68,7 +57,7 @@ export function exportRequests(host: Host, booted: Booted) {
       author,
       series,
       seriesNumber,
-      description: descriptionOf(book),
+      description,
       narrator: narratorCredit || studio.narratorCredit(pid),
       overwrite: recordOf(options).overwrite === true,
     })

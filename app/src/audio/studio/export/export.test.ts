@@ -304,14 +304,15 @@ describe('export', () => {
 
   test('an M4B has its credits and chapters, and timings that point at their sentences', async () => {
     const { studio, pid, outDir, phases } = await recorded([sentences(2), sentences(1, 'ferry')])
-    const { files, starts = [], check } = await studio.exportBook(pid, { outDir, description: 'Of nine boats.' })
+    const description = 'Of nine boats.'
+    await studio.update(pid, { description })
+    const { files, starts = [], check } = await studio.exportBook(pid, { outDir })
     const probe = ['-v', 'error', '-of', 'json', '-show_chapters', '-show_format', files[0]]
     const { chapters, format } = JSON.parse(execFileSync('ffprobe', probe, { encoding: 'utf8' }))
     expect(chapters).toMatchObject(
       ['Opening Credits', 'Chapter 1', 'Chapter 2', 'End Credits'].map(title => ({ tags: { title } })),
     )
     const composer = 'Michael (AI Voice)'
-    const description = 'Of nine boats.'
     expect(format.tags).toMatchObject({ title: 'The Ninth Boat', artist: 'Jane Doe', composer, description })
     expect(check?.lufs).toBeCloseTo(-19, 0)
     expect(phases()).toEqual([

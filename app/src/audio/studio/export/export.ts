@@ -148,8 +148,7 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
   // Only the joining finds a take that is silent. No sentence is left out without a word.
   const missing = parts.reduce((sum, part) => sum + (part.missing ?? 0), 0)
   if (missing && !allowGaps) throw new NotReadyError(await notReadyIn(book, cids))
-  const own = detailsOf(exporting)
-  const details = { ...own, description: own.description?.trim() ? own.description : stringOf(asked.description) }
+  const details = detailsOf(exporting)
   const work = newWorkFolder(outDir)
   const making = { ...exporting, format, parts, details, work, isBusy: () => studio.recorder.speaking }
   try {

@@ -191,25 +191,18 @@ async function takeTexts(look: Look, check: Check) {
   }
 }
 
-/** Titles of those seen before whose words are nowhere in the audiobook, as they are in a chapter that was joined to another. */
-function namesOfLeftOut({ read, own, matches }: Look, seen: ReadonlySet<ReadChapter>) {
-  const left = read.filter(chapter => seen.has(chapter) && !matches.has(chapter))
-  const held = new Set(left.length ? own.flatMap(({ known }) => known.sig) : [])
-  return left.flatMap(({ title, known: { letters, sig } }) => {
-    const isHere =
-      2 * sig.filter(entry => held.has(entry)).length > sig.length ||
-      own.some(({ known }) => known.letters.includes(letters))
-    return isHere ? [] : title
-  })
-}
-
-/** Whether the chapters that both have stand in another order in the audiobook. */
-function isReordered({ book, read, matches }: Look) {
-  const places = read.flatMap(chapter => {
-    const place = book.data.chapters.findIndex(({ id }) => id === matches.get(chapter))
-    return place < 0 ? [] : place
-  })
-  return places.some((place, n) => place < places[n - 1])
+/** The book's last chapter, by its title in the audiobook. One that was joined to another there is not left out. */
+function lastOf({ book, read, own, matches }: Look, seen: ReadonlySet<ReadChapter>): Found['last'] {
+  const last = read.at(-1)
+  const id = last && matches.get(last)
+  if (id && book.has(id)) return { title: book.titleOf(id) }
+  if (!last || !seen.has(last)) return undefined
+  const { letters, sig } = last.known
+  const held = new Set(own.flatMap(({ known }) => known.sig))
+  const isHere =
+    2 * sig.filter(entry => held.has(entry)).length > sig.length ||
+    own.some(({ known }) => known.letters.includes(letters))
+  return { title: last.title, isLeftOut: !isHere }
 }
 
 export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): Promise<Found> {
@@ -248,8 +241,7 @@ export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): 
     const living = own.filter(({ id }) => !book.has(id) || !away.includes(id))
     noteInSource(book, { seen: seenNow(leftOutOf(sketches ?? [], living), read) })
   }
-  found.leftOut = namesOfLeftOut(look, knownIn(leftOut ?? [], read))
-  found.reordered = isReordered(look)
+  found.last = lastOf(look, knownIn(leftOut ?? [], read))
   if (found.edited.length) {
     const sentences = found.edited.reduce((sum, { lines }) => sum + lines, 0)
     const told = `${found.edited.length} chapter(s) changed in the book taken into the audiobook`

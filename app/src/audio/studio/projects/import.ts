@@ -145,9 +145,7 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
     const earlier = from ? openBook(studio, from) : null
     const texts = chapters.map(({ text }) => text)
     const mood = await apart.run('sense', texts)
-    const leftOut = shownChapters(draft).flatMap(({ title, skip, aside, notice }) =>
-      skip && !aside && !notice ? title : [],
-    )
+    const last = shownChapters(draft).findLast(({ aside, notice }) => !aside && !notice)
     const details = {
       title: stringOf(title) || draft.title,
       author: stringOf(author) || draft.author || earlier?.data.author,
@@ -155,8 +153,8 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
       source: {
         ...draft.source,
         ...(draft.rules && { rules: draft.rules }),
-        // A serial is read on from its last page: nothing else would tell of them.
-        ...(draft.source.kind === 'url' && leftOut.length > 0 && { leftOut }),
+        // A serial is read on from its last page: nothing else would tell of it.
+        ...(draft.source.kind === 'url' && last?.skip && { lastLeftOut: last.title }),
       },
     }
     const made = await makeBook(studio, details, async book => {

@@ -2,7 +2,7 @@
 
 import { messageOf, PersonError } from '../../../common/errors.ts'
 import { placesNow } from '../../../common/records/same-chapters.ts'
-import { listOf, stringOf } from '../../../common/values.ts'
+import { stringOf } from '../../../common/values.ts'
 import { noticeChapter } from '../../book/cleanup/index.ts'
 import { sceneBreaks } from '../../book/cleanup/scenes.ts'
 import { splitParagraphs } from '../../book/speech/segment.ts'
@@ -89,8 +89,15 @@ async function fromWeb(studio: StudioCore, book: Book): Promise<Found> {
     last: (read.source.kind === 'url' && read.source.last) || last,
     pages: (finite(pages) ?? 0) + added.length,
   })
-  const leftOut = listOf(sourceOf(book).leftOut).map(String)
-  return { added, edited: [], leftOut, notices: Array.from(notices, ({ title }) => title), pages: read.chapters.length }
+  if (added.length) noteInSource(book, { lastLeftOut: undefined })
+  const title = stringOf(sourceOf(book).lastLeftOut)
+  return {
+    added,
+    edited: [],
+    ...(title && { last: { title, isLeftOut: true } }),
+    notices: Array.from(notices, ({ title }) => title),
+    pages: read.chapters.length,
+  }
 }
 
 /** Checks of one book run one after another: two at once would add the same chapters. */

@@ -129,8 +129,8 @@ test('new chapters: where they come from, eight by name, three notices by name',
     'No new chapters yet. The last one is still “Tar”. “Salt” is no longer in the book: the audiobook has it until you remove it here.',
   )
   const none = { added: [], edited: [], notices: [], cast: true }
-  expect(nothingNewWords({ ...none, leftOut: ['Salt', 'Tar'], reordered: true }, 'Rope')).toBe(
-    'No new chapters. “Salt”, “Tar” were left out of this audiobook: to have them, press Add a chapter and paste the text. The chapters stand in another order in the book: you can move them here, too.',
+  expect(nothingNewWords({ ...none, last: { title: 'Salt', isLeftOut: true } }, 'Rope')).toBe(
+    'No new chapters yet. The last one, “Salt”, was left out of this audiobook.',
   )
   expect(nothingNewWords({ added: [], edited: [], waiting: ['Salt'], notices: [], cast: true }, 'Tar')).toBe(
     'No new chapters yet. The last one is still “Tar”. “Salt” was changed in the book since: check again to take the new words.',

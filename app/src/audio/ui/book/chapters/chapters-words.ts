@@ -7,10 +7,7 @@ import type { Book, Job } from '../../frame/page-state.ts'
 import { ago, fmtDur } from '../../kit/format.ts'
 import { lengthOf, recordedOf } from '../standing.ts'
 
-type Found = Pick<
-  NewChapters,
-  'added' | 'edited' | 'waiting' | 'withdrawn' | 'leftOut' | 'reordered' | 'notices' | 'cast'
-> &
+type Found = Pick<NewChapters, 'added' | 'edited' | 'waiting' | 'withdrawn' | 'last' | 'notices' | 'cast'> &
   Partial<Pick<NewChapters, 'summary'>>
 
 const NOTICES_NAMED = 3
@@ -81,28 +78,16 @@ function withdrawnNote(withdrawn: Found['withdrawn'] = []) {
   return ` ${named(withdrawn)} ${are} no longer in the book: the audiobook has ${them} until you remove ${them} here.`
 }
 
-function leftOutNote(leftOut: Found['leftOut'] = []) {
-  if (!leftOut.length) return ''
-  const [were, them] = leftOut.length === 1 ? ['was', 'it'] : ['were', 'them']
-  return ` ${named(leftOut)} ${were} left out of this audiobook: to have ${them}, press Add a chapter and paste the text.`
-}
-
-const orderNote = ({ reordered }: Found) =>
-  reordered ? ' The chapters stand in another order in the book: you can move them here, too.' : ''
-
 export const foundNotes = (found: Found) =>
-  editedNote(found) +
-  waitingNote(found.waiting) +
-  withdrawnNote(found.withdrawn) +
-  leftOutNote(found.leftOut) +
-  orderNote(found) +
-  noticesNote(found.notices)
+  editedNote(found) + waitingNote(found.waiting) + withdrawnNote(found.withdrawn) + noticesNote(found.notices)
 
-/** The last one here is not the last there where some were left out or stand elsewhere. */
-export const nothingNewWords = (found: Found, lastTitle: string) =>
-  (found.edited.length || found.leftOut?.length || found.reordered
-    ? 'No new chapters.'
-    : `No new chapters yet. The last one is still “${lastTitle}”.`) + foundNotes(found)
+export function nothingNewWords(found: Found, lastTitle: string) {
+  const { edited, last } = found
+  const standing = last?.isLeftOut
+    ? `The last one, “${last.title}”, was left out of this audiobook.`
+    : `The last one is still “${last?.title ?? lastTitle}”.`
+  return (edited.length ? 'No new chapters.' : `No new chapters yet. ${standing}`) + foundNotes(found)
+}
 
 export function addedWords(found: Found) {
   const { added, cast } = found
