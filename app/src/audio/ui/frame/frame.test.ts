@@ -151,6 +151,7 @@ describe('moving', () => {
     await it.go('project', book.id)
     await page.getByRole('button', { name: 'Close without them' }).click()
     expect([await typed, await dialogs()]).toEqual([null, 0])
+    await expect.poll(report).toMatchObject({ route: 'project', arg: book.id })
   })
 
   test('in place of a book that is gone the Library shows, and says so', async () => {

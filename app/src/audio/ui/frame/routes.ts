@@ -2,7 +2,7 @@
 
 import type { AudioEvents } from '../../host/table.ts'
 import { A } from '../kit/lib.ts'
-import { closeMenu, closeWindows, scrims } from '../kit/windows.ts'
+import { closeMenu, closeWindows, scrims, WINDOWS_CHANGED, windowsOpen } from '../kit/windows.ts'
 import { showKeys } from './help.ts'
 import { type ProjectTab, showsBook } from './page-state.ts'
 import { answerTo, life, tellPlace, tellPlaceAnew } from './place-shown.ts'
@@ -66,11 +66,18 @@ function follow(route: string, given = '', tab = A.state.projectTab) {
   return A.render()
 }
 
+/** A window asks about the words in it: closed without them, it no longer stands in the way. */
+function onceAnswered(goOn: () => void) {
+  const look = () => setTimeout(() => windowsOpen() || goOn())
+  window.addEventListener(WINDOWS_CHANGED, look, { once: true })
+}
+
 A.go = (to, given) => {
   const { route = '', arg, tab, asked } = typeof to === 'string' ? { route: to, arg: given } : to
   if (asked) answerTo(asked)
   closeMenu()
   if (WINDOWS.test(route) || closeWindows()) follow(route || 'library', arg, (tab as ProjectTab) || undefined)
+  else onceAnswered(() => A.go({ route, arg, tab }))
   tellPlace()
 }
 

@@ -77,6 +77,22 @@ test('by keyboard alone: accept, go on to the next, word one by hand, take one b
   expect(await focused()).toBe('Accepted 0')
 })
 
+test('words typed for a finding outlast their window, unless they are cancelled', async () => {
+  const { page, show, inRow, button } = await start([['One', 'He saw the the dog.']])
+  await show()
+  const words = page.getByRole('textbox', { name: 'Your words' })
+  const edit = async () => {
+    await inRow('“the” is typed twice', 'Edit').click()
+    return words.inputValue()
+  }
+  const before = await edit()
+  await words.fill('He saw a dog.')
+  await page.keyboard.press('Escape')
+  expect(await edit()).toBe('He saw a dog.')
+  await button('Cancel').click()
+  expect(await edit()).toBe(before)
+})
+
 test('Fix all leaves the brief’s additions and changes in conflict; nothing stands in anybody’s way', async () => {
   const { page, show, check, book, id, button, toast, texts, barriers, row } = await start()
   book.chapters[2].content += ' Nell’s eyes were grey in the lamplight.'
