@@ -158,6 +158,35 @@ test('words that the site refuses stay in Write, whatever becomes of a save', as
   await expect.poll(() => chapter.content).toContain('Not taken.')
 }, 60_000)
 
+test('of a paragraph that was pasted twice one copy stays, also when the chapter is written in before the save', async () => {
+  const [first, twice] = [
+    'Morning came slowly over the harbour.',
+    'The lantern on the pier went out before anyone could reach the boat, and the men stood about in the dark.',
+  ]
+  const own = shelf(services)
+  const pier = own.add(ADA.id, { title: 'Pier' })
+  const chapter = own.addChapter(pier, 'One', first)
+  await suite.openAnew('write', `/dashboard/write.php?id=${pier.id}`)
+  await press('write', '#chapterText')
+  await suite.window.keyboard.press('Control+End')
+  await suite.window.evaluate(words => navigator.clipboard.writeText(words), `\n\n${twice}`)
+  for (const keys of ['Control+V', 'Control+V']) await suite.window.keyboard.press(keys)
+  // Checked at once, before the page's own timer has saved them.
+  await button('Check').click()
+  await button(/^Fix all \d/).waitFor()
+
+  await button('Written').click()
+  await press('write', '#chapterText')
+  await suite.window.keyboard.press('Control+Home')
+  await suite.window.keyboard.type('At last. ')
+  await expect.poll(() => chapter.content).toBe(`At last. ${first}\n\n${twice}\n\n${twice}`)
+  await button('Check').click()
+  await button(/^Fix all \d/).click()
+  await button('Make the changes').click()
+  await shell.getByText(/saved into 1 chapter/).waitFor()
+  expect(chapter.content).toBe(`At last. ${first}\n\n${twice}`)
+}, 90_000)
+
 test('without a connection the check blames the connection, not the sign-in', async () => {
   const other = shelf(services).add(ADA.id, { title: 'Unopened' })
   services.troubles.push({ path: '/', how: 'cut' })

@@ -213,12 +213,22 @@ export function findingsNow<Old extends Known>(
   }
 
   const kinds = new Map<string, { present: Map<string, Alike>; gone: Map<string, Alike> }>()
+  const first = new Map<string, number>()
+  /** Two rules may tell of the same words: they have one place, and leave the next copy its own. */
+  const twins: [n: number, first: number][] = []
   for (const [n, finding] of findings.entries()) {
     const { kind, chapter, at, quote } = finding
     const place = places[chapter] ?? -1
     if (at < 0 || !quote) result[n] = place >= 0 || chapter < 0 ? { chapter: place, at } : undefined
     else if (place >= 0 && now[place].hash === was[chapter].hash) result[n] = { chapter: place, at }
     else {
+      const words = JSON.stringify([kind, chapter, at, quote])
+      const twin = chapter < 0 ? undefined : first.get(words)
+      if (twin !== undefined) {
+        twins.push([n, twin])
+        continue
+      }
+      first.set(words, n)
       const { present, gone } = kinds.get(kind) ?? { present: new Map(), gone: new Map() }
       kinds.set(kind, { present, gone })
       const alike = chapter < 0 ? gone : present
@@ -240,6 +250,7 @@ export function findingsNow<Old extends Known>(
     const isSure = ({ left, spots }: Alike) => left.length === 1 && spots.length === 1
     settle(back.filter(isSure), taken)
   }
+  for (const [n, twin] of twins) result[n] = result[twin]
   return result
 }
 
@@ -295,7 +306,7 @@ export function sameFindings<Old extends Finding, New extends Finding>(
 export function keepIds(
   pairs: ReadonlyMap<Finding, Finding>,
   found: readonly Finding[],
-  others: readonly Finding[] = [],
+  others: readonly Pick<Finding, 'id'>[] = [],
 ) {
   const heirs = new Set(pairs.values())
   const taken = new Set(others.map(({ id }) => id))

@@ -76,7 +76,11 @@ export function bookCheck(ctx: Context) {
   async function run(bookId: string, options: unknown) {
     const { goal, title } = recordOf(options)
     const given = { goal: goalOf(goal), title: head(stringOf(title).trim(), LONGEST_TITLE) }
-    await inTurn(() => ruleRun(desk, bookId, given), bookId)
+    await inTurn(async () => {
+      // Only here: a save has waited for them before it began.
+      await desk.write.lastWords(bookId)
+      return ruleRun(desk, bookId, given)
+    }, bookId)
     return state(bookId)
   }
 

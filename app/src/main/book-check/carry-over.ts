@@ -94,7 +94,8 @@ export function carryOver(check: Check, read: ReadChapter[], scanned: Scanned) {
   for (const finding of found)
     if (finding.ai && !finding.fix && (check.lineTries[finding.id] ?? 0) >= LINE_TRIES) finding.ai = false
   const ofTheAi = kept.filter(({ stored }) => stored.by === 'ai').flatMap(one => judgedAnew(one, scanned.judged) ?? [])
-  keepIds(heirs, found, ofTheAi)
+  // The same slip elsewhere is another one than that which is in the book.
+  keepIds(heirs, found, [...ofTheAi, ...check.applied.map(id => ({ id }))])
   const findings = conflicts(onePerPlace([...found, ...ofTheAi]))
 
   const handed = findings.filter(({ id }) => check.aiAsked[id])

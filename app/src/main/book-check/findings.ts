@@ -5,16 +5,10 @@ import { idOf } from '../book-rules/ids.ts'
 import { grouped } from '../book-rules/text.ts'
 import type { BookFinding, Check } from './types.ts'
 
-/** The headings in the order they are listed, what is surely wrong before taste; any other comes after them. */
+/** The headings in the order they are listed; any other comes after them. */
 export const GROUPS: readonly string[] = [
-  'Continuity',
-  'Slips',
-  'Left behind',
-  'Said twice',
-  'Dialogue',
-  'One English',
-  'Consistency',
   'The book you asked for',
+  'Continuity',
   'Openings',
   'Titles',
   'Sounds machine-written',
@@ -22,7 +16,12 @@ export const GROUPS: readonly string[] = [
   'Rhythm',
   'Too dramatic',
   'Tone',
+  'Dialogue',
   'Punctuation',
+  'Slips',
+  'Left behind',
+  'Consistency',
+  'One English',
   'Names',
   'Length',
   'Reading',

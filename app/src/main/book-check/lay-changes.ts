@@ -33,7 +33,9 @@ const additions = (changes: readonly BookFinding[]) => [
 ]
 
 /** `done` are the ids of exactly those changes that the new text holds. Titles are not for here. */
-export function layChanges(text: string, changes: readonly BookFinding[]) {
+export function layChanges(text: string, accepted: readonly BookFinding[]) {
+  // One that can't take its paragraph's place keeps no others off it.
+  const changes = accepted.filter(change => !replacesParagraph(change) || paragraphNow(text, change))
   let words = withoutOverlaps(changes).map(change => ({ ...change, chapter: 0 }))
   let longer = text
   const done: string[] = []

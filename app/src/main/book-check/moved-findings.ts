@@ -4,7 +4,7 @@
 import { type KnownChapter, placesNow } from '../../common/records/same-chapters.ts'
 import { type ChapterNow, findingsNow } from '../../common/records/same-findings.ts'
 import { hashText } from '../book-rules/ids.ts'
-import { around, lineEnd, lineStart } from '../book-rules/text.ts'
+import { around, fillsLine, lineEnd, lineStart } from '../book-rules/text.ts'
 import { clip } from './ai-read/compare-words.ts'
 import { adds, replacesParagraph } from './findings.ts'
 import type { BookFinding, Check, WriteChapter } from './types.ts'
@@ -33,30 +33,42 @@ function onlyPlace(text: string, words: string) {
   return text.includes(words, at + 1) ? -1 : at
 }
 
-/** New paragraphs follow theirs as long as it opens as it did, or still ends so: its words may have been touched up since. */
-export function paragraphNow(text: string, finding: BookFinding) {
-  const opening = finding.quote.slice(0, 60)
+/** A paragraph is known as long as it opens as it did, or still ends so: its words may have been touched up since. */
+function knownParagraph(text: string, quote: string) {
+  const opening = quote.slice(0, 60)
   if (text.includes(opening)) {
     const at = onlyPlace(text, opening)
     return at < 0 ? undefined : { at, end: lineEnd(text, at) }
   }
-  // In its place it would undo what was touched up.
-  if (replacesParagraph(finding)) return
-  const ending = finding.quote.slice(-60)
+  const ending = quote.slice(-60)
   const last = onlyPlace(text, ending)
   const end = last + ending.length
   return last < 0 || end !== lineEnd(text, last) ? undefined : { at: lineStart(text, last), end }
+}
+
+/**
+ * The paragraph that new ones follow. What is to take its place would undo what was touched up, so that only goes where
+ * the very words stand that it was made from.
+ */
+export function paragraphNow(text: string, finding: BookFinding) {
+  if (!replacesParagraph(finding)) return knownParagraph(text, finding.quote)
+  const { quote, madeFrom = quote } = finding
+  const at = onlyPlace(text, madeFrom)
+  const end = at + madeFrom.length
+  return at >= 0 && fillsLine(text, at, end) ? { at, end } : undefined
 }
 
 /** What is shown ahead of new paragraphs. */
 export const paragraphAhead = (quote: string) => ({ before: '', hit: clip(quote, 220), after: '' })
 
 function afterParagraph(finding: BookFinding, text: string) {
-  const now = paragraphNow(text, finding)
+  const now = knownParagraph(text, finding.quote)
   if (!now) return
   const quote = text.slice(now.at, now.end)
-  const fix = replacesParagraph(finding) ? finding.fix : quote + finding.fix.slice(finding.quote.length)
-  return { at: now.at, quote, fix, ctx: paragraphAhead(quote) }
+  const moved = { at: now.at, quote, ctx: paragraphAhead(quote) }
+  return replacesParagraph(finding)
+    ? { ...moved, madeFrom: finding.madeFrom ?? finding.quote }
+    : { ...moved, fix: quote + finding.fix.slice(finding.quote.length) }
 }
 
 /**

@@ -67,6 +67,8 @@ export interface BookFinding extends Finding {
   by?: 'ai'
   /** The change holds the person's own words. */
   edited?: boolean
+  /** The paragraph that the person's words were to take the place of, where it reads otherwise now. */
+  madeFrom?: string
   /** How many words its new paragraphs have. */
   words?: number
   /** The beat of the brief that its new paragraphs show. */

@@ -234,6 +234,8 @@ export function writePage(ctx: Context) {
   return {
     /** The person has this book open there. */
     shows: (bookId: string) => !!pageOf(bookId),
+    /** What was typed in the book's page a moment ago is saved. */
+    lastWords: (bookId: string) => inTurn(async () => pageOf(bookId)?.lastWords()),
     /** In the site's chapter order. */
     readBook: (bookId: string) => inTurn(() => readBook(bookId)),
     list: (bookId: string) => inTurn(() => list(bookId)),

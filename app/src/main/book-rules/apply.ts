@@ -1,11 +1,21 @@
 import type { ChapterText, Finding } from '../../common/records/finding.ts'
 import { gather } from './gather.ts'
-import { chaptersOf, fillsLine, lineEnd, lineStart } from './text.ts'
+import { sentencesIn } from './sentences.ts'
+import { chaptersOf, fillsLine, lineEnd, lineStart, wordKey } from './text.ts'
 
 /** What `apply` reads of a finding. */
 export type Change = Pick<Finding, 'chapter' | 'at' | 'quote'> & Partial<Pick<Finding, 'kind' | 'fix' | 'cut'>>
 
 const insideWord = (text: string, at: number) => /^[\p{L}\p{M}\p{Nd}_]{2}$/u.test(text.slice(at - 1, at + 1))
+
+/** Whether all that stands there can be read elsewhere too: of what stood twice, the other copy may be gone by now. */
+function hasCopy(text: string, from: number, to: number) {
+  const [before, quote, after] = [text.slice(0, from), text.slice(from, to), text.slice(to)]
+  if (before.includes(quote) || after.includes(quote)) return true
+  const rest = ` ${wordKey(`${before}\n${after}`)} `
+  const sentences = sentencesIn(quote).map(sentence => wordKey(sentence.text))
+  return sentences.every(words => !words || rest.includes(` ${words} `))
+}
 
 /**
  * Whether the words found are still those the person said yes to. Once a text was edited, the same words may stand
@@ -14,7 +24,7 @@ const insideWord = (text: string, at: number) => /^[\p{L}\p{M}\p{Nd}_]{2}$/u.tes
 function holds(text: string, at: number, change: Change, moved: boolean) {
   const end = at + change.quote.length
   if (change.cut && change.kind === 'leftover') return fillsLine(text, at, end)
-  if (change.cut && change.kind === 'repeat' && moved) return false
+  if (change.cut && change.kind === 'repeat') return !moved && hasCopy(text, at, end)
   // A 'spacing' quote ends on the first letter of the next word by its nature.
   const wholeWords = change.kind === 'double-word' || (moved && change.kind !== 'spacing')
   return !wholeWords || !(insideWord(text, at) || insideWord(text, end))
@@ -53,7 +63,8 @@ function editAt(text: string, at: number, { quote, fix = '', cut }: Change): Edi
 }
 
 /** How far a change at its place looks ahead: to the next character, or past its line when it may take that out. */
-function looksTo(text: string, { at, quote, cut }: Change) {
+function looksTo(text: string, { at, quote, cut, kind }: Change) {
+  if (cut && kind === 'repeat') return text.length
   let end = at + quote.length
   if (cut) end = lineEnd(text, end)
   while (cut && text[end] === '\n') end++

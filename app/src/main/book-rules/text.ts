@@ -29,6 +29,13 @@ const WORD = /[\p{L}\p{Nd}][\p{L}\p{M}\p{Nd}'’-]*/gu
 
 export const wordsIn = (text: string): string[] => legible(text).match(WORD) ?? []
 
+/** A line or sentence by its words alone. */
+export const wordKey = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{Nd}]+/gu, ' ')
+    .trim()
+
 /** How long a text is, as every other place of the suite says it. In Japanese, `wordsIn` finds a fifth of its words. */
 export const lengthOf = (text: string) => countWords(legible(text))
 

@@ -273,16 +273,20 @@ describe('the stages', () => {
     expect(findings.filter(({ kind }) => kind === 'brief')).toHaveLength(10)
   })
 
-  test('nothing is written into a dedication', async () => {
-    const { ok, read, id, answerWith, questions } = start(
-      [['Dedication', 'For my mother.'], ...plain(2)],
-      'Ivo burns it.',
-    )
+  test.each([
+    ['Dedication', []],
+    ['Author’s Note', []],
+    ['Prologue', ['CHAPTER 1']],
+    ['Epílogo: El faro', ['CHAPTER 1']],
+    ['1. Interlude', ['CHAPTER 1']],
+  ])('what a story lacks may be written where it is told: %s', async (title, own) => {
+    const { ok, read, id, answerWith, questions } = start([[title, 'For my mother.'], ...plain(2)], 'Ivo burns it.')
     await ok('bookcheck.run', id, { goal: 9000 })
     answerWith(texts.COVER_SYSTEM, () => '1: MISSING, BEST 1')
     await read(id, { stages: ['brief', 'grow'] })
-    const asked = [texts.BEAT_SYSTEM, texts.GROW_SYSTEM].flatMap(questions)
-    expect(asked.map(({ user }) => /CHAPTER \d/.exec(user)?.[0])).toEqual(['CHAPTER 2', 'CHAPTER 3'])
+    const chapters = (system: string) => questions(system).map(({ user }) => /CHAPTER \d/.exec(user)?.[0])
+    expect([...new Set(chapters(texts.BEAT_SYSTEM))]).toEqual(own)
+    expect([...new Set(chapters(texts.GROW_SYSTEM))]).toEqual([...own, 'CHAPTER 2', 'CHAPTER 3'])
   })
 
   test('the book grows until its goal is met, with three tries for a chapter', async () => {

@@ -1,22 +1,15 @@
 import { countWords, inCapitals } from '../../../common/language/every-script.ts'
 import { isSpeech } from '../../book-rules/speech.ts'
-import { type Piece, trimmed } from '../../book-rules/text.ts'
+import { type Piece, trimmed, wordKey } from '../../book-rules/text.ts'
 import { type Draft, isSceneBreak, type Paragraph } from './draft.ts'
 import { repeatedPassages } from './passages.ts'
 import { standsAlone } from './stands-alone.ts'
-
-/** A line or sentence by its words alone. */
-const key = (text: string) =>
-  text
-    .toLowerCase()
-    .replace(/[^\p{L}\p{M}\p{Nd}]+/gu, ' ')
-    .trim()
 
 const keys = new WeakMap<Paragraph, string>()
 
 /** Two rules read each paragraph. */
 function keyOf(paragraph: Paragraph) {
-  const known = keys.get(paragraph) ?? key(paragraph.text)
+  const known = keys.get(paragraph) ?? wordKey(paragraph.text)
   keys.set(paragraph, known)
   return known
 }
@@ -185,7 +178,7 @@ export function saidTwice(draft: Draft) {
         continue
       }
       const every = paragraph.finished
-        .map(piece => ({ piece, key: key(piece.text) }))
+        .map(piece => ({ piece, key: wordKey(piece.text) }))
         .map(sentence => ({ ...sentence, words: wordsOf(sentence.key) }))
       const sentences = every.filter(({ words }) => words >= COUNTS)
       const again = sentences.filter(sentence => said.has(sentence.key))

@@ -154,6 +154,24 @@ test('of two versions of the new paragraphs the first is taken', () => {
   expect(grown(['Option 1:', NEW, 'Option 2:', other])).toEqual([NEW])
   expect(grown(['Erste Fassung:', 'Kurz.', NEW, NEW, 'Zweite Fassung:', other])).toEqual([NEW, NEW])
   expect(grown([`Version 1: ${NEW}`, `Version 2: ${other}`])).toEqual([NEW])
+  for (const [one, two] of [
+    ['A)', 'B)'],
+    ['1.', '2.'],
+    ['Version A', 'Version B'],
+    ['The quieter take:', 'The louder take:'],
+    ['Перша спроба', 'Друга спроба'],
+    ['案Ａ', '案Ｂ'],
+    ['"""', '"""'],
+  ])
+    expect(grown([one, NEW, two, other]), one).toEqual([NEW])
+  expect(grown([`A) ${NEW}`, `B) ${other}`])).toEqual([NEW])
+  expect(grown([`Draft A: ${NEW}`, `Draft B: ${other}`])).toEqual([NEW])
+  expect(grown([NEW, `AFTER: ${AFTER}`, 'NEW:', other])).toEqual([NEW])
+})
+
+test('a letter, a sign or a scene break within new paragraphs is no label', () => {
+  const story = [NEW, 'Dear Ivo,', NEW, 'CLOSED', NEW, '* * *', NEW]
+  expect([grown(story), grown(['Here are the new paragraphs:', ...story])]).toEqual([story, story])
 })
 
 test('what stays reads whole, and short paragraphs are no remarks among their like', () => {
@@ -171,4 +189,21 @@ test('a title is set as its language sets it', () => {
   expect(readTitle('Ich schlage „Die letzte Fähre“ vor.', 'Kapitel 1: Abreise')).toBe('Kapitel 1: Die letzte Fähre')
   expect(readTitle('„Abschied“', 'Kapitel 1: Abreise')).toBe('Kapitel 1: Abschied')
   expect(readTitle('The Last Ferry (it sums up the chapter)', 'Arrival')).toBe('The Last Ferry')
+})
+
+test.each([
+  ['How about “Down the Rabbit-Hole”?', 'Down the Rabbit-Hole'],
+  ['Wie wäre es mit „Die letzte Fähre“?', 'Die letzte Fähre'],
+  ['「最後の渡し船」はどうでしょう？', '最後の渡し船'],
+  ['# The Last Ferry', 'The Last Ferry'],
+  ['The Last Ferry / The Long Night', 'The Last Ferry'],
+  ['“The Last Ferry” or “The Long Night”', 'The Last Ferry'],
+  ['The “Mary Rose”', 'The “Mary Rose”'],
+  ['“The ‘Mary Rose’”', 'The ‘Mary Rose’'],
+  ['“Who Goes There?”', 'Who Goes There?'],
+  ['“The Keeper’s Night', 'The Keeper’s Night'],
+])('of %s only the title is taken, and all of it', (answer, title) => {
+  // The chapter has the words that the AI asks with, too.
+  const text = `${title} was about it. How, wie wäre es mit ihm? The last ferry left in the long night, down the hole.`
+  expect(readTitle(answer, 'Chapter 1: Arrival', text)).toBe(`Chapter 1: ${title}`)
 })

@@ -18,7 +18,14 @@ export function readLines(answer: string, batch: readonly { quote: string }[]) {
   return lines
 }
 
-const unwrapped = (text: string) => text.replace(/^["'“‘”’„«»「『*\s]+/, '').replace(/["'“‘”’«»」』*.。\s]+$/, '')
+const trimmed = (text: string) => text.replace(/^(?:[*_`\s]|[#>-]+\s)+/, '').replace(/[*_`.。\s]+$/, '')
+/** Quotation marks around all of it, or without a partner. The “Mary Rose” keeps its own. */
+const AROUND = [
+  /^["“”„«»「」『』]*([^"“”„«»「」『』]*)["“”„«»「」『』]*$/,
+  /^['‘’]*((?:[^'‘’]|(?<=\p{L})['’](?=\p{L}))*)['‘’]*$/u,
+]
+const unwrapped = (text: string) =>
+  AROUND.reduce((words, marks) => trimmed(marks.exec(words)?.[1] ?? words), trimmed(text))
 
 /** "Keep the original title" has many small words, or some that the chapter hasn't. */
 const isSentence = (line: string, text: string) =>
@@ -31,10 +38,12 @@ function titleIn(line: string, old: string, text: string) {
   const said = unwrapped(line)
   // "A better title:", with which the question ends, in any language.
   const answered = /[:：]/.test(was.words) ? said : said.replace(/^.*[:：]\s*/, '')
-  const words = unwrapped(partsOfTitle(answered).words)
+  const offered = unwrapped(partsOfTitle(answered).words)
+  // The Long Night / The Last Ferry
+  const words = unwrapped(offered.split(/\s[/|]\s/)[0])
   if (!words || words === was.words || lengthOf(words) > 7 || /^.{61}|^[[(（［【\p{Ll}]/u.test(words)) return ''
   // Behind a label it is a title, however it is set.
-  if (words === said && isSentence(line, text)) return ''
+  if (offered === said && isSentence(line, text)) return ''
   // The old one was found by that.
   if (text && !fitsText(words, text.toLowerCase())) return ''
   return `${was.label} ${words}`.trim()
@@ -47,7 +56,11 @@ export function readTitle(answer: string, old: string, text = '') {
       .split('\n')
       .map(line => line.replace(/\s*[(（][^()（）]*[)）][.\s]*$/, ''))
       .find(line => /\p{L}/u.test(line) && !/[:：][^\p{L}\p{N}]*$/u.test(line)) ?? ''
+  const [quoted, second] = first.matchAll(/["“„«「]([^"“”„«»「」]+)["”“»」]/gu)
+  const inMarks = (marked: RegExpMatchArray) => titleIn(`Title: ${marked[1]}`, old, text)
+  // How about “The Long Night”? “Dusk” or “Dawn”
+  if (second || (quoted && /["”“»」][^"“”„«»「」]*[?!？！]$/u.test(first))) return inMarks(quoted)
+  const isNamed = quoted && /\p{L}/u.test(first.slice(0, quoted.index))
   // I suggest “The Long Night”.
-  const [, quoted = ''] = /\p{L}.*?["“„«「]([^"“”„«»「」]+)["”“»」]/u.exec(first) ?? []
-  return titleIn(first, old, text) || titleIn(`Title: ${quoted}`, old, text)
+  return titleIn(first, old, text) || (isNamed ? inMarks(quoted) : '')
 }

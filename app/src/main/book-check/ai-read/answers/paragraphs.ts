@@ -1,6 +1,7 @@
 // New paragraphs, and the paragraph of the chapter that they follow.
 
 import { languageRead } from '../../../../common/language/book-language.ts'
+import { endsSentence } from '../../../../common/language/every-script.ts'
 import { mayBeEnglish } from '../../../book-rules/language.ts'
 import { lev } from '../../../book-rules/lev.ts'
 import { isSpeech } from '../../../book-rules/speech.ts'
@@ -44,6 +45,12 @@ const NO_END = /^\p{Lu}{3,} ?[:：]|[\p{Ll},;:：]$/u
 /** Tom shook his head. “No.” */
 const ENDS_AS_SPEECH = /[.!?…。！？][”"»“」』]$/
 
+/** Quotation marks around the whole answer, as around a file. */
+const FENCE = /^["'`“”]{2,}$/
+/** A letter or a number alone. */
+const ALONE = /^[^\p{L}\p{N}]*(?:\p{L}|\p{N}+)[^\p{L}\p{N}]*$/u
+const endOf = (line: string) => /[^\p{L}\p{N}]?$/u.exec(line)?.[0]
+
 /**
  * The new lines without what the AI says before and after them. A short last line of the story goes with it: the text reads
  * whole without one.
@@ -53,11 +60,13 @@ function withoutAsides(lines: readonly string[], chapter: string) {
   const isListed = (line: string) => /^- /.test(line) && !/^\s*- /m.test(chapter)
   const isSaid = (line: string) => (isSpeech(line) && !isListed(line)) || ENDS_AS_SPEECH.test(line)
   const longest = Math.min(LONGEST, Math.max(...lines.map(lengthOf)) / 2)
-  const isStory = (line: string) => isSaid(line) || lengthOf(line) > longest
+  const isStory = (line: string) => !FENCE.test(line) && (isSaid(line) || lengthOf(line) > longest)
   const from = Math.max(0, lines.findIndex(isStory))
-  // "Option 1:" and "Option 2:" tell the scene twice.
-  const isLabel = (line: string) => /[:：\p{N}]$/u.test(line) && !isStory(line)
-  const again = lines.slice(0, from).some(isLabel) ? lines.findIndex((line, at) => at > from && isLabel(line)) : -1
+  // "Option 1:" and "Option 2:", or "A)" and "B)", tell the scene twice: labels are set alike.
+  const isLabel = (line: string) =>
+    FENCE.test(line) || (!isStory(line) && (ALONE.test(line) || (/[\p{L}\p{N}]/u.test(line) && !endsSentence(line))))
+  const labels = lines.slice(0, from).filter(isLabel).map(endOf)
+  const again = lines.findIndex((line, at) => at > from && isLabel(line) && labels.includes(endOf(line)))
   const once = again < 0 ? lines : lines.slice(0, again)
   return once.slice(from, once.findLastIndex(line => isStory(line) && !NO_END.test(line)) + 1)
 }
@@ -89,8 +98,11 @@ function bendsName(paragraphs: string, vocabulary: Vocabulary) {
   return fresh.some(word => [...vocabulary].some(name => isSlip(word, name)))
 }
 
-/** The line after the last new one. */
-const END = /^[ \t*#([]*END[ \t*#)\].]*$/m
+/** The line after the last new one, or new ones for another place. */
+const END = /^[ \t*#([]*END[ \t*#)\].]*$|(?<=\S)\s*\n[ \t#]*AFTER *:/m
+
+/** Option 1: She took the lamp. B) She left it. */
+const LABELLED = /\n|(?<=^[ \t]*(?:[^.!?:\n]{1,40}(?:\p{N}| (?!I)\p{Lu}) ?:|\(?(?:\p{L}|\p{N}+)\))) /mu
 
 /** The new paragraphs in their place, or in a few words for the log why they can't be used. */
 export function readGrow(answer: string, text: string, vocabulary?: Vocabulary): Growth | { failed: string } {
@@ -103,8 +115,7 @@ export function readGrow(answer: string, text: string, vocabulary?: Vocabulary):
 
   const lines = written
     .split(END)[0]
-    // Option 1: She took the lamp.
-    .split(/\n|(?<=^[^.!?:\n]{1,40}\p{N}:) /mu)
+    .split(LABELLED)
     .map(line => line.trim())
     .filter(line => line && !/^(?:AFTER|NEW) *:/i.test(line))
   const story = withoutAsides(lines, text)

@@ -3,7 +3,7 @@
 import { idOf } from '../../../book-rules/ids.ts'
 import { beatsKey } from '../../brief.ts'
 import { ownBrief } from '../../stock.ts'
-import { storyPages } from '../../story-pages.ts'
+import { growingPages } from '../../story-pages.ts'
 import type { Beat } from '../../types.ts'
 import { passagesFor, readBeats, readCover } from '../answers/beats.ts'
 import { clip, plainAnswer } from '../compare-words.ts'
@@ -92,9 +92,9 @@ export async function briefStage(read: Read) {
   read.progress(2)
   for (const beat of beats ?? []) if (beat.state === 'missing') await lookAgain(read, beat)
 
-  const isStory = storyPages(read.chapters)
+  const mayGrow = growingPages(read.chapters)
   const missing = (beats ?? [])
-    .filter(({ state, chapter }) => state === 'missing' && isStory[chapter - 1])
+    .filter(({ state, chapter }) => state === 'missing' && mayGrow[chapter - 1])
     .slice(0, MOST_WRITTEN)
   if (missing.length) read.begin('brief', missing.length)
   for (const [done, beat] of missing.entries()) {

@@ -2,7 +2,7 @@
 
 import { idOf } from '../../../book-rules/ids.ts'
 import { growWhy, wordsOfBook } from '../../findings.ts'
-import { storyPages } from '../../story-pages.ts'
+import { growingPages } from '../../story-pages.ts'
 import { growTries } from '../questions.ts'
 import { placeIn, type Read, type ReadChapter, unchanged } from '../read.ts'
 import { firstUsable, offerParagraphs, storyBefore, triesOn } from './new-paragraphs.ts'
@@ -19,12 +19,12 @@ function planOf(read: Read) {
   const grown = new Set(offered.map(({ chapter }) => chapter))
   const short = new Set(check.findings.filter(one => one.kind === 'length' && one.expand).map(({ chapter }) => chapter))
   const isShort = (chapter: ReadChapter) => short.has(placeIn(check, chapter))
-  const isStory = storyPages(read.chapters)
+  const mayGrow = growingPages(read.chapters)
   const plan = unchanged(read)
     .filter(
       chapter =>
         chapter.words &&
-        isStory[chapter.place] &&
+        mayGrow[chapter.place] &&
         !grown.has(placeIn(check, chapter)) &&
         (needed > 0 || isShort(chapter)),
     )
