@@ -22,6 +22,9 @@ const ENDS_A_CLAUSE = /^(?:to|of|at|for|from|with|by|it|him|them|this|what|you)$
 const INNER_CLAUSE =
   /\b(?:wh(?:at|o|ich|ere)(?:ever)?|whom|that|all|how|if|when)\b|\p{L} (?:I|you|s?he|we|they|told|tell)\b/iu
 
+/** No clause ends with these: "She saw that the the boat was gone." */
+const ENDS_NONE = /^(?:the|an|and|or|your|our|their)$/i
+
 /** Three in a row are a song, and a few words may be meant twice. */
 function mayBeMeant(text: string, at: number, quote: string, word: string) {
   const small = word.toLowerCase()
@@ -30,6 +33,7 @@ function mayBeMeant(text: string, at: number, quote: string, word: string) {
     text.slice(Math.max(0, at - word.length - 2), at) + text.slice(at + quote.length).slice(0, word.length + 2)
   if (beside.toLowerCase().includes(small)) return true
   if (!LITTLE.has(small) && isSpoken(text, at)) return true
+  if (ENDS_NONE.test(word)) return false
   const clause = text.slice(Math.max(0, at - 120), at).replace(/^.*[.!?;:\n]|\*/gs, '')
   return OWN_CLAUSE.test(clause) || (ENDS_A_CLAUSE.test(word) && INNER_CLAUSE.test(clause))
 }

@@ -1,5 +1,6 @@
 import { endsSentence } from '../../common/language/every-script.ts'
 import type { ChapterText } from '../../common/records/finding.ts'
+import { partsOfTitle } from './chapter-label.ts'
 import type { Habits } from './habits.ts'
 import type { Report } from './report.ts'
 import { stretches } from './stretches.ts'
@@ -44,7 +45,7 @@ const isRefusal = (line: string) => AS_ASSISTANT.test(line) && OFFERS_INSTEAD.te
 
 /** "Here is the next chapter of my life" is a narrator; this is how an AI hands its work over. */
 const HANDING_OVER =
-  /\b(?:here(?:['’]?s| is| are)|below is) (?:the |an? |your )?(?:(?:revised|rewritten|expanded|updated|edited|polished|improved|requested) \w+[.:]$|(?:[a-z]+ )?(?:chapter|rewrite|revision|draft|continuation|next scene)\b(?!.* I ).*:$|chapter \d)/i
+  /\b(?:here(?:['’]?s| is| are)|below is) (?:the |an? |your )?(?:(?:revised|rewritten|expanded|updated|edited|polished|improved|requested) \w+(?: of (?:the |this |your )?(?:chapter|scene|story|draft)\b.{0,20})?[.:]$|(?:[a-z]+ )?(?:chapter|rewrite|revision|draft|continuation|next scene)\b(?!.* I ).*:$|chapter \d)/i
 
 /** A whole line, tried without the blanks around it. With a third pattern, only a line that fits it too is surely none. */
 type LeftLine = [line: RegExp, why: string, certain?: RegExp]
@@ -133,7 +134,8 @@ export function leftovers({ title, text }: ChapterText, paragraphs: Piece[], cha
   const first = firstLine(text)
   const end = first.at + first.text.length
   // Verse that is called by its first line runs on in the next, and a first sentence has a full stop where its title has none.
-  const opensText = /^\s*\p{Ll}/u.test(text.slice(end, end + 9)) || (endsSentence(first.text) && !endsSentence(title))
+  const isSentence = endsSentence(first.text) && !endsSentence(title) && !partsOfTitle(title).label
+  const opensText = /^\s*\p{Ll}/u.test(text.slice(end, end + 9)) || isSentence
   if (flat(title) && first.text.length < 120 && flat(first.text) === flat(title))
     tell(first, 'The chapter’s title is repeated as its first line', !opensText)
   const lines = paragraphs.map(trimmed).filter(line => line.text)

@@ -40,6 +40,8 @@ test.each([
       ['the the', 'the', '“the” is typed twice'],
     ],
   ],
+  ['He knew that the the boat left.', [['the the', 'the', '“the” is typed twice']]],
+  ['“Yes,,” he said. ,,Ja“', [',', ''].map(fix => [',,', fix, 'Punctuation typed twice'])],
   ['End..', [['..', '.', 'Punctuation typed twice']]],
   ['«ربّما».. لا أدري.. لعلَّ..', []],
   [
@@ -101,6 +103,11 @@ test.each([
   ['**The pier**\nIt rained.', '**The pier**', true],
   ['The **pier**: \n\nIt rained.', 'The **pier**:', true],
   ['Sure! Here’s the updated chapter:\n\nIt rained.', 'Sure! Here’s the updated chapter:', true],
+  [
+    'Certainly! Here is the revised version of your chapter:\n\nIt rained.',
+    'Certainly! Here is the revised version of your chapter:',
+    true,
+  ],
   // Between two lines of the story it may be the story's own.
   ['It rained.\n\nWould you like me to continue?\n\nNobody spoke.', 'Would you like me to continue?', undefined],
   ['It rained.\n\nHere is the revised chapter:\n\nNobody spoke.', 'Here is the revised chapter:', true],
@@ -121,6 +128,15 @@ test.each([
   expect(leftovers[0].quote).toBe(quote)
   expect(leftovers[0].cut).toBe(cut)
 })
+
+test.each(['Chapter One', 'XII', 'Prologue'])(
+  'a chapter’s label is no first sentence, though it ends as one: %s',
+  title =>
+    expect(scan([{ title, text: `${title}.\n\nIt rained.` }]).findings[0]).toMatchObject({
+      quote: `${title}.`,
+      cut: true,
+    }),
+)
 
 test('a line longer than is shown is told of but never cut', () => {
   const [line] = scan([{ text: `\`\`\`${mixed(90)}` }]).findings

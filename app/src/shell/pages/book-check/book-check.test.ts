@@ -58,16 +58,16 @@ test('by keyboard alone: accept, go on to the next, word one by hand, take one b
   await keyboard.type('<b>He rowed.</b>')
   for (const key of ['Tab', 'Tab', 'Enter']) await keyboard.press(key)
 
-  // Each was the last row of its group.
-  await expect.poll(focusedRow).toMatch(/^Speech followed by/)
+  // Each was the last row of its group, and the second the last of all.
+  await expect.poll(focusedRow).toMatch(/is spelled the American way/)
   await keyboard.press('Shift+Tab')
   await keyboard.press('Enter')
-  await expect.poll(focusedRow).toMatch(/is spelled the American way/)
+  await expect.poll(focusedRow).toMatch(/^A space before/)
   expect(await focused()).toBe('Accept')
 
   await page.getByRole('tab', { name: 'Accepted 2' }).press('Enter')
   expect(await page.locator('ins').first().textContent()).toBe('<b>He rowed.</b>')
-  await inRow('Speech followed by', 'Undo').press('Enter')
+  await inRow('is spelled the American way', 'Undo').press('Enter')
   await button('Save 1 accepted').press('Enter')
   await toast('1 change saved into 1 chapter.')
   expect(texts()).toEqual(
@@ -113,7 +113,7 @@ test('Fix all leaves the brief’s additions and changes in conflict; nothing st
   expect([eyes(texts().join()), texts().join().includes('burns the ledger')]).toEqual([eyes(before), false])
 })
 
-test('long groups and notes come in portions, and what is surely wrong comes first', async () => {
+test('long groups and notes come in portions', async () => {
   const twice = 'The ferry came in late that night and nobody was there to meet it.'
   const lines = (count: number, line: (n: number) => string) =>
     Array.from({ length: count }, (_, n) => line(n)).join('\n')
