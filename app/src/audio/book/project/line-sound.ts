@@ -56,6 +56,16 @@ export function fingerprint(
   return sha(parts.join('|'))
 }
 
+/** Only what the engine hears of the speed and the style counts. */
+export const heardPrint = (settings: Settings, { spoken, voice, speed, style }: Omit<LineSpec, 'fp'>) =>
+  fingerprint(settings, {
+    spoken,
+    voice,
+    speed: takesSpeed(settings.engine) ? speed : 1,
+    instruct: takesDirection(settings.engine) ? style.instruct : '',
+    seedShift: style.seedShift,
+  })
+
 export function lineSpec(
   book: ProjectRecord,
   line: Line,
@@ -66,13 +76,7 @@ export function lineSpec(
   const member = line.voice === 'narrator' ? null : castMember(book, line.voice)
   const style = { ...(member?.style && { instruct: member.style }), ...line.style }
   const speed = (style.speed ?? 1) * (member?.speed || 1) * (settings.speed || 1)
-  const fp = fingerprint(settings, {
-    spoken: asHeard(said),
-    voice,
-    speed: takesSpeed(settings.engine) ? speed : 1,
-    instruct: takesDirection(settings.engine) ? style.instruct : '',
-    seedShift: style.seedShift,
-  })
+  const fp = heardPrint(settings, { spoken: asHeard(said), voice, speed, style })
   return { spoken: said, voice, speed, style, fp }
 }
 

@@ -112,29 +112,41 @@ test('nor what differed only in what nobody could hear', () => {
   ])
 })
 
-test('nor where version 3 took an apostrophe for a quotation mark', () => {
+test('nor where version 3 took an apostrophe for a quotation mark, also at an earlier speed', () => {
   const book = Project.create(root, { chapters: [{ title: '', text: 'He didn’t see O’ Dowd.' }] })
   const chapter = book.chapter(book.data.chapters[0].id)
-  recordThen(book, chapter, () => "He didn't see O'_Dowd.")
+  for (const speed of [1.1, 1]) {
+    book.data.settings.speed = speed
+    recordThen(book, chapter, () => "He didn't see O'_Dowd.")
+  }
   chapter.lines[0].spoken = chapter.lines[0].text
   chapter.spokenRules = 3
   writeJson(book.chapterFile(chapter.id), chapter)
+  book.save()
 
   const now = Project.open(book.dir)
-  now.refreshAll()
-  expect(now.chapter(chapter.id).lines[0].status).toBe('ok')
+  const told = [1, 1.1].map(speed => {
+    now.data.settings.speed = speed
+    now.refreshAll()
+    const [{ status, take }] = now.chapter(chapter.id).lines
+    return [status, take]
+  })
+  expect(told).toEqual([
+    ['ok', 1],
+    ['ok', 0],
+  ])
 })
 
 test.each([
-  ['set', '', 'KAY-lith'],
-  ['taken back', 'KAY-lith', ''],
-])('a line that comes back is to record again when a pronunciation was %s meanwhile', (_, then, since) => {
-  const text = 'Kaelith sat down.'
+  ['set', '', 'KAY-lith', 2, 'Kaelith sat down.'],
+  ['taken back', 'KAY-lith', '', 2, 'Kaelith sat down.'],
+  ['taken back', 'KAY-lith', '', 3, 'Kaelith had 5 men.'],
+])('a line that comes back is to record again when a pronunciation was %s meanwhile', (_, then, since, rules, text) => {
   const book = Project.create(root, { chapters: [{ title: '', text }] })
   const chapter = book.chapter(book.data.chapters[0].id)
-  recordThen(book, chapter, text => text.replace('Kaelith', then || 'Kaelith'))
+  recordThen(book, chapter, text => text.replace('Kaelith', then || 'Kaelith').replace('5', 'five'))
   book.replaceText(chapter.id, 'It rained.')
-  chapter.spokenRules = 2
+  chapter.spokenRules = rules
   writeJson(book.chapterFile(chapter.id), chapter)
   book.data.pronounce = [{ written: 'Kaelith', spoken: since }]
   book.save()

@@ -1,10 +1,19 @@
-import { APOSTROPHE } from '../speech/as-heard.ts'
-import { fingerprint, type LineSpec, lineSpec, saidOf } from './line-sound.ts'
+import { APOSTROPHE, asHeard } from '../speech/as-heard.ts'
+import { fingerprint, heardPrint, type LineSpec, lineSpec, saidOf } from './line-sound.ts'
 import type { Line, ProjectRecord, Settings } from './records.ts'
 
-/** For version 3 an apostrophe was a quotation mark, but for one with a blank after it, as in O' Dowd. */
-const saidIn3 = (said: string) =>
-  said.replace(/['’ʼ](?<=(?<!\p{L})\p{L}{1,2}.)\s+(?=\p{L})/gu, "'_").replace(APOSTROPHE, '"')
+/** In version 3 an apostrophe was a quotation mark, but for one with a blank after it, as in O' Dowd. */
+const heardIn3 = (said: string) =>
+  asHeard(said.replace(/['’ʼ](?<=(?<!\p{L})\p{L}{1,2}.)\s+(?=\p{L})/gu, "'_").replace(APOSTROPHE, '"')).replaceAll(
+    '’',
+    "'",
+  )
+
+/** What a line had for its fingerprint until version 3, when every mark, speed and note counted, and in version 3. */
+const printsThen = (settings: Settings, spec: Omit<LineSpec, 'fp'>) => [
+  fingerprint(settings, { ...spec.style, spoken: spec.spoken, voice: spec.voice, speed: spec.speed }),
+  heardPrint(settings, { ...spec, spoken: heardIn3(spec.spoken) }),
+]
 
 /**
  * The words that a line which has left the text was recorded with, by the present rules. Where these have no part in what is
@@ -16,23 +25,19 @@ export function goneSaid(line: Line, said: string, lang: string) {
   return plain === spoken || plain === (textOverride || text) ? spoken : said
 }
 
-/**
- * Gives a line and its takes the fingerprints that they have under the present rules, so that none is to record again. Until
- * version 3 every mark, speed and note counted in them, heard or not.
- */
+/** Gives a line and its takes the fingerprints that they have under the present rules, so that none is to record again. */
 export function bringLineUpToDate(book: ProjectRecord, line: Line, said: string) {
   const before = line.spoken ?? ''
   /** By another voice, too: the person may go back to it. */
   function now(fp: string, by: { engine?: string | null; voice?: string }) {
     const settings = { ...book.settings, engine: by.engine ?? book.settings.engine }
-    const specOf = (words: string) => lineSpec({ ...book, settings }, line, words, by.voice)
-    const { voice, speed, style, fp: here } = specOf(said)
-    const then = [fingerprint(settings, { ...style, spoken: before, voice, speed }), specOf(saidIn3(before)).fp]
+    const spec = lineSpec({ ...book, settings }, line, said, by.voice)
     // One that doesn't fit was recorded before more than the rules changed.
-    return then.includes(fp) ? here : fp
+    return printsThen(settings, { ...spec, spoken: before }).includes(fp) ? spec.fp : fp
   }
   for (const take of line.takes) take.fp = now(take.fp, take)
   if (line.fp) line.fp = now(line.fp, {})
+  if (line.refused) line.refused.fp = now(line.refused.fp, {})
   line.spoken = said
 }
 
@@ -40,8 +45,8 @@ export function bringLineUpToDate(book: ProjectRecord, line: Line, said: string)
  * The same for a take that did not fit then, once the person goes back to the speed, the tone or the words that it was
  * recorded with.
  */
-export function knowOlderTakes(settings: Settings, { takes }: Line, { fp, spoken, voice, speed, style }: LineSpec) {
-  if (takes.every(take => take.fp === fp)) return
-  const then = fingerprint(settings, { ...style, spoken, voice, speed })
-  for (const take of takes) if (take.fp === then) take.fp = fp
+export function knowOlderTakes(settings: Settings, { takes }: Line, spec: LineSpec) {
+  if (takes.every(take => take.fp === spec.fp)) return
+  const then = printsThen(settings, spec)
+  for (const take of takes) if (then.includes(take.fp)) take.fp = spec.fp
 }

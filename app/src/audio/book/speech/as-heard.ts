@@ -21,10 +21,10 @@ export const asHeard = (text: string) =>
     ? text
         .replace(HIDING_STARS, '')
         .replace(APOSTROPHE, '`')
-        .replace(QUOTE, "'")
+        .replace(QUOTE, '’')
         .replace(AFTER_DIGIT, '"')
         .replace(/…[.…]*|\.(?:\s?\.){2,}/g, '…')
         .replace(/(?:[–—―]|--|-(?<=\s-)(?=\s))+/g, '—')
-        .replace(/(['"…—])\s+/g, '$1')
-        .replace(/\s(?<!\s\s)\s*(?=['"…—])/g, '')
+        .replace(/([’"…—])\s+/g, '$1')
+        .replace(/\s(?<!\s\s)\s*(?=[’"…—])/g, '')
     : text
