@@ -197,8 +197,8 @@ export function asDescriptor(text: string): NameRecord | null {
   const noun = described.at(-1)!
   if (determiner.toLowerCase() === 'my' && described.length === 1 && COMPANIONS.has(noun))
     return { title: '', parts: [`My ${noun}`], full: `my ${noun}`, descriptor: true, companion: true }
-  // Whoever says my dad calls him Dad as well.
-  if (FAMILY.has(noun) && determiner.toLowerCase() !== 'the') return asName(noun)
+  // Whoever says my dad calls him Dad as well; her dad may be somebody else's.
+  if (FAMILY.has(noun) && /^(?:my|our)$/i.test(determiner)) return asName(noun)
   if (!/^\p{L}{3,}(?:-\p{L}+)?$/u.test(noun) || STOP.has(capital(noun)) || NEVER_NOUN.has(noun)) return null
   return { ...stands(capital(noun)), gender: genderOfNoun(noun), descriptor: true }
 }

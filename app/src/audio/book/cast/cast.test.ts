@@ -355,6 +355,15 @@ test.each([
   expect(cast.map(member => [member.name, member.gender, member.lines])).toEqual([[name, gender, 2]])
 })
 
+test('my dad and her dad are two', () => {
+  const paragraphs = ['“Go,” my dad said.', '“Come in,” her dad said.', '“Hello,” I said.', '“Home!” said Dad.']
+  const { cast } = scanCast([{ id: 'c', paragraphs }])
+  expect(cast.map(member => [member.name, member.gender, member.lines])).toEqual([
+    ['Dad', 'male', 2],
+    ['The Dad', 'male', 1],
+  ])
+})
+
 test.each([
   [['Miss Vane'], ['Mr. Vane', 'Vane'], []],
   [['Mrs. Harlow'], ['Harlow'], []],

@@ -89,6 +89,8 @@ test('one word that is nothing like the name is its sound, or asked about where 
   expect(plan('Nguyen should sound like win', ['Nguyen'])).toContain('To fix “Nguyen” everywhere, say how it should')
   expect(plan('Nguyen should sound like WIN', ['Nguyen'])).toBe('WIN')
   expect(plan('Nguyen should sound like Bram', ['Nguyen', 'Bram'])).toBe('')
+  expect(plan('Nguyen should sound like HER', ['Nguyen'])).toBe('')
+  expect(plan('The people with Nguyen should sound like thunder', [])).toContain('To fix “Nguyen” everywhere')
 })
 
 test.each([

@@ -78,7 +78,7 @@ function surely(said: string, written: string, { isQuoted, isSound, isLike, isWo
   const stressed = words.findIndex(word => !hasStress(word))
   if (stressed) return (stressed < 0 ? words : words.slice(0, stressed)).join(' ')
   // Nguyen should sound like WIN.
-  if (isLike && /^\p{Lu}{2,}$/u.test(said)) return said
+  if (isLike && /^\p{Lu}{2,}$/u.test(said) && !isManner(said)) return said
   const isOne = isLike && words.length === 1 && !isManner(said) && inSyllables(words[0])
   if (words[0].includes('-') && (isOne || likeness(words[0], written) >= 0.45)) return words[0]
   const plain = words.slice(0, written.split(/\s+/).length).join(' ')
@@ -124,8 +124,10 @@ function respellingBy({ lead, isQuoted, said }: Said, note: string, { texts, hig
   const isAsked = isWrong || (isLike && isSound && /^\S+$/.test(said) && !isSomebody(said) && !isManner(said))
   if (!written) return isAsked ? { written: '', spoken: '' } : null
 
-  // Worcester should sound like wuss: it is spoken of as a word, unless it is somebody's name.
-  const isMeant = chosen || (isLike && new Set(candidates).size === 1)
+  // Worcester should sound like wuss: it is spoken of as a word, unless it is somebody's name. The bells of Worcester may
+  // sound like thunder.
+  const isSubject = note.split(/[.,;:!?]\s*/).some(clause => flat(clause).startsWith(flat(`${written} ${lead}`)))
+  const isMeant = chosen || (isLike && isSubject)
   const isWord = (isMeant && !isSomebody(written)) || (isWrong && isLike)
   const how = { isQuoted, isSound, isLike, isWord }
   const spoken = said && !isSomebody(said) ? surely(said, written, how) : ''

@@ -46,16 +46,16 @@ function around(text: string, at: number, match: string) {
 }
 
 /** What somebody is told begins after their name: I told Queen Anne I was sorry. */
-const TOLD = /\b(?:tell|told)\s+$/i
+const TOLD = /\b(?:tell|told|assured?|promised?|warn(?:ed)?)\s+$/i
 
 /**
  * `match` is a ruler's name and the I, found at `at`. Within a clause it stays as written, to Charles I owed it, unless the
- * name has its title: the court of Queen Elizabeth I was full of spies.
+ * name has its title: the court of Queen Elizabeth I was full of spies. No lord is numbered so.
  */
 export function isPronounAfterName(text: string, at: number, match: string) {
   const { before, after } = around(text, at, match)
   if (OWN_VERB.test(after)) return true
-  const isTitled = match.split(/\s+/).length > 2
+  const isTitled = match.split(/\s+/).length > 2 && !match.startsWith('Lord')
   const isNumber = isTitled ? !TOLD.test(before) : SUBJECT_PLACE.test(before) || REIGNS.test(after)
   return CLAUSE.test(after) && !isNumber
 }

@@ -112,7 +112,7 @@ const FRACTION =
 const YEAR_RANGE = new RegExp(String.raw`\b(${YEAR})-(${YEAR})\b`, 'g')
 /** $5–10: only the first amount has the sign, and both are dollars. */
 const MONEY_RANGE =
-  /((?<![A-Za-z])[A-Z]{0,2}[$£€¥₩])(\d[\d,]*(?:\.\d+)?)\s?[–—-]\s?(?=(\d[\d,]*(?:\.\d+)?))(?![\d,.]*[-–—/])/g
+  /((?<![A-Za-z])[A-Z]{0,2}[$£€¥₩])(\d[\d,]*(?:\.\d+)?)\s?[–—-]\s?(?=(\d[\d,]*(?:\.\d+)?)(\s[mb]illion\b)?)(?![\d,.]*[-–—/])/g
 const amount = (digits: string) => Number(digits.replaceAll(',', ''))
 /** A number's last digit, and the same again where the whole number is 1. */
 const LAST_DIGIT = String.raw`((?<!\d|\d[.,])(1)|\d)`
@@ -217,9 +217,9 @@ export function measures(text: string) {
         ? 'half'
         : fraction(top, bottom)
     })
-    .replace(MONEY_RANGE, (match, sign: string, from: string, to: string) =>
+    .replace(MONEY_RANGE, (match, sign: string, from: string, to: string, millions?: string) =>
       // He owed $40 - 2 weeks of work.
-      amount(to) > amount(from) ? `${from} to ${sign}` : match,
+      millions || amount(to) > amount(from) ? `${from} to ${sign}` : match,
     )
     .replace(/(\d)\s?[–—]\s?(?=[$£€¥₩]?\d)/g, '$1 to ')
     .replace(YEAR_RANGE, '$1 to $2')

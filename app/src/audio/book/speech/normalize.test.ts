@@ -60,6 +60,8 @@ test.each([
     'I told Peter I was sorry.',
     'Tell Anne I called.',
     'I told Queen Anne I was sorry.',
+    'I promised King Edward I was loyal.',
+    'When I met Lord Henry I was young.',
     'When I saw Mary I ran.',
     'I promised poor Aunt Mary I was done.',
     'the Part I liked',
@@ -111,6 +113,7 @@ test.each([
   ['$5–10, or £2 - 3 million', 'five to ten dollars, or two to three million pounds'],
   ['He owed $40 - 2 weeks of work.', 'He owed forty dollars - two weeks of work.'],
   ['It was $950–1,000.', 'It was nine hundred fifty to one thousand dollars.'],
+  ['for $900,000–1.2 million', 'for nine hundred thousand to one point two million dollars'],
   [
     'After Elizabeth I died, he met George V. Then he left.',
     'After Elizabeth the First died, he met George the Fifth. Then he left.',
