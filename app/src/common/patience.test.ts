@@ -53,13 +53,12 @@ test('what a company fails at by itself, or answers too late, soon lets the next
 })
 
 test('a company that fails at another question as well is waited for, and one that answers it is not', async () => {
-  const fault = () => new PersonError('Error 500.', { retry: true, ...faultIn(500) })
   const began = Date.now()
   const minutes = () => (Date.now() - began) / 60_000
-  async function ask(lasts: number, isDown: boolean) {
+  async function ask(lasts: number, isDown: boolean, againMs?: number) {
     const from = minutes()
     const fails = async () => {
-      if (minutes() - from < lasts) throw fault()
+      if (minutes() - from < lasts) throw new PersonError('Error 500.', { retry: true, againMs, ...faultIn(500) })
       return 'answered'
     }
     const other = isDown ? fails : async () => 'yes'
@@ -70,12 +69,42 @@ test('a company that fails at another question as well is waited for, and one th
   expect(await ask(5, true)).toEqual(['answered', 5])
   expect(await ask(20, true)).toEqual(['answered', 20])
   expect(await ask(99, false)).toEqual([['Error 500.', 'fault'], 2])
+  // It may say when to come back, of all questions or of this one.
+  expect(await ask(20, true, 300_000)).toEqual(['answered', 20])
+  expect(await ask(99, false, 30_000)).toEqual([['Error 500.', 'fault'], 2])
   // By then it is no matter of the question.
   expect(await ask(99, true)).toEqual([['Error 500.', undefined], 62])
+})
+
+test('a company that allows two questions a minute is asked no hour long whether it answers', async () => {
+  const began = Date.now()
+  const asked: number[] = []
+  async function other() {
+    if (asked.filter(at => Date.now() - at < 60_000).length > 1) throw busy()
+    asked.push(Date.now())
+  }
+  const fails = async () => {
+    throw new PersonError('Error 500.', { retry: true, ...faultIn(500) })
+  }
+  const ended = patiently(fails, { other }).catch(({ code }) => code)
+  await vi.runAllTimersAsync()
+  expect([await ended, asked.length, (Date.now() - began) / 60_000 < 6]).toEqual(['fault', 3, true])
 })
 
 test('a Stop ends the wait', async () => {
   const stop = new AbortController()
   setTimeout(() => stop.abort(), 2_000)
   expect(await wait([busy(60_000)], stop.signal)).toEqual(['Stopped.', 2, 'busy'])
+
+  const late = new AbortController()
+  const fails = async () => {
+    throw new PersonError('Error 500.', { retry: true, ...faultIn(500) })
+  }
+  const other = async () => {
+    late.abort()
+    throw new DOMException('Aborted', 'AbortError')
+  }
+  const ended = patiently(fails, { other, signal: late.signal }).catch(({ message }) => message)
+  await vi.runAllTimersAsync()
+  expect(await ended).toBe('Stopped.')
 })

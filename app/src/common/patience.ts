@@ -1,6 +1,6 @@
 // Long work waits for what passes by itself: a connection that is gone, a service that is busy.
 
-import { type ErrorFlags, messageOf, PersonError, throwIfStopped } from './errors.ts'
+import { type ErrorFlags, isCancelled, messageOf, PersonError, throwIfStopped } from './errors.ts'
 import { sleep } from './time.ts'
 import { recordOf } from './values.ts'
 
@@ -76,15 +76,20 @@ export async function wasDown(
   wait: (ask: () => Promise<void>) => Promise<void>,
 ): Promise<boolean> {
   let isDown = false
+  let answers = 0
   await wait(async () => {
     try {
-      for (let n = 0; n < IN_A_ROW; n++) await other()
+      for (; answers < IN_A_ROW; answers++) await other()
     } catch (error) {
       const why = disturbance(error)
+      if (isCancelled(error)) throw error
       // A refusal is an answer too.
       if (!why) return
-      isDown = true
-      throw why === 'fault' ? new PersonError(messageOf(error), { retry: true, cause: error }) : error
+      // One that allows few questions a minute has answered those before.
+      isDown ||= why !== 'busy' || !answers
+      if (why !== 'fault') throw error
+      answers = 0
+      throw new PersonError(messageOf(error), { retry: true, againMs: (error as ErrorFlags).againMs, cause: error })
     }
   })
   return isDown

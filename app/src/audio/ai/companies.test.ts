@@ -54,16 +54,6 @@ test('the cast check waits for a company that allows few questions at a time, an
   expect([fix.open, few.bills.length, waits]).toEqual([undefined, 2, ['busy', undefined]])
 })
 
-test('a company that says when to come back is busy, though it calls that a failure', async () => {
-  const failing = (headers = {}) => asking('openai', 'm', '', async () => new Response('{}', { status: 500, headers }))
-  const hello = [{ role: 'user' as const, content: 'Hello' }]
-  await expect(failing().complete(hello)).rejects.toMatchObject({ code: 'fault' })
-  const busy = await failing({ 'retry-after': '30' })
-    .complete(hello)
-    .catch(error => error)
-  expect([busy.code, busy.againMs]).toEqual([undefined, 30_000])
-})
-
 test('a model that nobody knew to think gets room for it, from then on without a lost question', async () => {
   const asked: number[] = []
   const ai = asking('groq', 'thinker', '', async (_url, init) => {

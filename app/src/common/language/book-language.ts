@@ -62,7 +62,7 @@ const LEAD = 1.25
 const SPARING = ['fi', 'tr']
 const SPARING_SHARE = 0.1
 
-const wordsOf = (text: string) =>
+export const wordsOf = (text: string) =>
   text
     .normalize('NFC')
     .toLowerCase()
@@ -97,8 +97,9 @@ const KINDS = { least: 3, lead: 3 }
 /** Whether a paragraph is surely in the first of two languages. It never is in one that is known by its letters. */
 export function isRatherIn(text: string, language: string, other: string) {
   const words = wordsOf(text)
-  const ofLanguage = (code: string) => words.filter(word => SPEAKS_FOR.get(word)?.includes(code))
-  const [ours, theirs] = [ofLanguage(language), ofLanguage(other)]
+  const letters = SCRIPTS.find(([, code]) => code === other)?.[0]
+  const ours = words.filter(word => SPEAKS_FOR.get(word)?.includes(language))
+  const theirs = words.filter(word => (letters ? word.match(letters) : SPEAKS_FOR.get(word)?.includes(other)))
   const kinds = new Set(ours).size
   const isEnough = words.length >= SENTENCE && kinds >= KINDS.least && ours.length >= words.length * SHARE
   return isEnough && kinds >= KINDS.lead * new Set(theirs).size

@@ -572,6 +572,22 @@ describe('what the voices are asked', () => {
     expect(readdirSync(made.project.audioDir(made.chapter.id))).toHaveLength(3)
   })
 
+  test('a Stop also ends the try whether a service speaks at all', async () => {
+    const said: string[] = []
+    const services = {
+      async speak(_id: string, { text, out }: { text: string; out: string }) {
+        said.push(text)
+        if (text !== 'Yes.') throw new PersonError('Error 500.', { code: 'fault', retry: true, againMs: 600_000 })
+        made.recorder.stop()
+        writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
+        return 1
+      },
+    }
+    const made = book(sentences(3), { engine: 'service:openai' }, { checkAvailable: () => false, services })
+    expect((await made.record()).state).toBe('stopped')
+    expect(said).toEqual([sentence(0), 'Yes.'])
+  })
+
   test('an online service speaks one sentence at a time and stops between two', async () => {
     const said: unknown[] = []
     const made = book(

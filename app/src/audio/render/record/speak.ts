@@ -135,6 +135,7 @@ async function speakOnline(
   const sayYes = async (id: string) => {
     const said = await speakNow(id, 'Yes.')
     if (said) rmSync(said.file, { force: true })
+    await booth.waitIfPaused(job)
   }
 
   const all: Spoken[] = []

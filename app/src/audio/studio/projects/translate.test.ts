@@ -1,8 +1,10 @@
-import { readdirSync, rmSync, symlinkSync } from 'node:fs'
+import { readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { answerTo } from '../../../../stand-ins/engines/answers/index.ts'
+import { sleep } from '../../../common/time.ts'
 import { TextAi } from '../../ai/text-ai.ts'
+import { sha } from '../../book/project/project-files.ts'
 import { sentences, testStudio } from '../each-test.fixture.ts'
 import { batchesOf, carryAttribution, isTranslation } from './translate.ts'
 
@@ -45,6 +47,7 @@ test.each([
   ['English in a French book', ENGLISH, ENGLISH, 'fr', 'de', true],
   ['what is short', '“The boat!”', '“The boat!”', 'en', 'de', true],
   ['the titles of books', ENGLISH, 'Er las The Old Man and the Sea und A Farewell to Arms.', 'en', 'de', true],
+  ['them among other letters', ENGLISH, 'Он читал The Old Man and the Sea и A Farewell to Arms.', 'en', 'ru', true],
   ['a paragraph left in its letters', 'Лодка пришла поздно ночью, и никого там не было.', '', 'ru', 'de', false],
 ])('%s', (_, paragraph, answer, from, to, isOne) => {
   expect(isTranslation(paragraph, answer || paragraph, from, to)).toBe(isOne)
@@ -199,6 +202,14 @@ test('a paragraph that the company always fails at is waited for once, and tried
   await made
 })
 
+/** Answers each question as the stand-in does, but for some paragraphs. */
+const answering = (question: string, instead: (paragraph: string) => string | undefined) => {
+  const { paras } = JSON.parse(standIn(question)) as { paras: string[] }
+  const asked = [...question.matchAll(/^\[\d+\] (.*)$/gm)].map(([, text]) => text)
+  const content = JSON.stringify({ paras: paras.map((text, n) => instead(asked[n]) ?? text) })
+  return Response.json({ choices: [{ message: { content } }] })
+}
+
 test('what an AI left in English, and its excuse, are no part of the copy; the next AI is asked before anybody is', async () => {
   const { studio, book, sent, company, choice, news } = withOwnKey()
   const { pid, cids } = await book(CHAPTERS)
@@ -206,10 +217,7 @@ test('what an AI left in English, and its excuse, are no part of the copy; the n
   await studio.editParagraph(pid, cids[1], 5, 'A knife lay there, as long as his arm, and nobody looked at it.')
   company.reply = count => {
     if (choice.textAi === 'key:openai') return null
-    const { paras } = JSON.parse(standIn(sent[count - 1])) as { paras: string[] }
-    const asked = [...sent[count - 1].matchAll(/^\[\d+\] (.*)$/gm)].map(([, text]) => text)
-    const answers = paras.map((text, n) => (asked[n] === ENGLISH ? ENGLISH : /knife/.test(asked[n]) ? EXCUSE : text))
-    return Response.json({ choices: [{ message: { content: JSON.stringify({ paras: answers }) } }] })
+    return answering(sent[count - 1], text => (text === ENGLISH ? ENGLISH : /knife/.test(text) ? EXCUSE : undefined))
   }
   const made = studio.translate(pid, 'de')
   await expect.poll(() => news.translate.at(-1)).toMatchObject({ paused: true, done: 30 })
@@ -220,6 +228,73 @@ test('what an AI left in English, and its excuse, are no part of the copy; the n
   const text = copy.chapters.flatMap(({ id }) => studio.project(copy.id).chapter(id).paragraphs).join('\n')
   expect(text).not.toMatch(/had not seen|sorry/)
   expect(copy.chapters.map(({ words }) => words > 50)).toEqual([true, true])
+})
+
+test('what may stay in its language does so once the person carries on with the same AI, but for an excuse', async () => {
+  const { studio, book, sent, company, choice, news } = withOwnKey()
+  const { pid, cids } = await book(CHAPTERS)
+  const titles = 'The Salt of the Sea, A Night in the Harbour, And Then There Were None'
+  await studio.editParagraph(pid, cids[0], 3, `Also by Ada Quill: ${titles}`)
+  await studio.editParagraph(pid, cids[0], 5, ENGLISH)
+  await studio.editParagraph(pid, cids[1], 5, 'A knife lay there, as long as his arm, and nobody looked at it.')
+  company.reply = count =>
+    choice.model === 'other'
+      ? null
+      : answering(sent[count - 1], paragraph => {
+          if (paragraph === ENGLISH) return ENGLISH
+          if (paragraph.includes(titles)) return `Ebenfalls von Ada Quill: ${titles}`
+          return paragraph.includes('knife') ? EXCUSE : undefined
+        })
+  const made = studio.translate(pid, 'de').catch(error => error)
+  const note = () => news.translate.at(-1)?.note ?? ''
+  await expect
+    .poll(note)
+    .toMatch(/“Also by .*, “He had .*, “A knife .* If you carry on with the same AI, what it leaves/)
+  studio.pauseTranslate(false)
+  await expect.poll(note).toMatch(/^The AI gave no translation for “A knife [^“]*“Chapter 2”[^“]* the rest is kept\.$/)
+  // Nobody is asked about it again after a quit.
+  studio.stopAll()
+  await made
+  sent.length = 0
+  choice.model = 'other'
+  const copy = await studio.translate(pid, 'de')
+  expect(sent).toHaveLength(1)
+  const [first, second] = copy.chapters.map(({ id }) => studio.project(copy.id).chapter(id).paragraphs)
+  expect([first[3], first[5]]).toEqual([`Also by Ada Quill: ${titles}`, ENGLISH])
+  expect(second.join()).not.toMatch(/sorry|nobody/)
+})
+
+test('a pause holds also while a company that is down is asked whether it answers again', async () => {
+  const { studio, book, sent, company, logged, news } = withOwnKey()
+  const { pid } = await book(CHAPTERS)
+  company.reply = count => (count > 3 ? failing() : null)
+  quickWaits()
+  const made = studio.translate(pid, 'de').catch(error => error)
+  await expect.poll(() => secondsWaited(logged)).toBeGreaterThan(200)
+  studio.pauseTranslate(true)
+  const asked = sent.length
+  await sleep(300_000)
+  expect([sent.length, news.translate.at(-1)?.paused]).toEqual([asked, true])
+  studio.cancelTranslate()
+  expect(await made).toMatchObject({ cancelled: true })
+})
+
+test('what an earlier release translated goes on, but for what was no translation', async () => {
+  const { studio, book, sent } = withOwnKey()
+  const { pid, dir, cids } = await book(CHAPTERS)
+  await studio.editParagraph(pid, cids[0], 3, ENGLISH)
+  const lines = cids
+    .flatMap(id => studio.project(pid).chapter(id).paragraphs)
+    .map(paragraph => {
+      const text = paragraph === ENGLISH ? EXCUSE : GERMAN
+      return JSON.stringify({ of: sha(paragraph), text, by: 'key:mistral' })
+    })
+  writeFileSync(join(dir, 'translation-de.jsonl'), `${lines.join('\n')}\n{"stopped":true}`)
+  const copy = await studio.translate(pid, 'de')
+  const text = copy.chapters.flatMap(({ id }) => studio.project(copy.id).chapter(id).paragraphs)
+  expect(text.filter(each => each !== GERMAN)).toEqual([expect.stringContaining('(German)')])
+  // For the titles and that paragraph.
+  expect(sent).toHaveLength(2)
 })
 
 test('another AI chosen at a pause is asked for what the first one refused, not the person', async () => {

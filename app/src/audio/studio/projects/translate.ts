@@ -161,8 +161,8 @@ export async function translate(studio: StudioCore, pid: unknown, lang: unknown)
   const stop = new AbortController()
   const running: StudioCore['translating'] = { pid: source.id, stop, paused: false }
   const route = studio.textAi.route()
-  const answers = keptAnswers(join(source.dir, `translation-${code}.jsonl`), studio.textAi.who(route))
   const isAnswer = (paragraph: string, answer: string) => isTranslation(paragraph, answer, settings.lang || 'en', code)
+  const answers = keptAnswers(join(source.dir, `translation-${code}.jsonl`), studio.textAi.who(route), isAnswer)
   studio.translating = running
   try {
     const made = await makeBook(studio, { title, author }, async copy => {

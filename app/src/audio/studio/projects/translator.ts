@@ -4,7 +4,9 @@
 import { appendFileSync, existsSync, readFileSync, rmSync } from 'node:fs'
 import { isCancelled, messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
 import { parseJson } from '../../../common/files/json.ts'
+import { wordsOf } from '../../../common/language/book-language.ts'
 import { disturbance, patiently, SMALL_TALK, WAITING } from '../../../common/patience.ts'
+import { sharedAfter } from '../../../common/records/shared-words.ts'
 import { sleep } from '../../../common/time.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { JobOptions } from '../../ai/ask.ts'
@@ -21,18 +23,29 @@ const LASTING = new Set<unknown>(['no_ai', 'key', 'credit', 'no model', 'memory'
 /** So many paragraphs refused one after another are no matter of the paragraphs. */
 const MOST_REFUSED = 5
 const MOST_NAMED = 3
+/** The code of an answer that is the paragraph itself. */
+const LEFT = 'left'
 /** The words that a paragraph is known by. */
 const BEGINNING = /^(?:\S+\s+){0,7}\S{1,40}/
 
 /** Why nothing comes for now. */
 export type Waiting = { paused?: true; note?: string }
 type Tell = (waiting?: Waiting) => void
+type IsAnswer = (paragraph: string, answer: string) => boolean
+
+/** Whether an answer is the paragraph itself, or most of it. No excuse is. */
+function isLeft(paragraph: string, answer: string) {
+  const [was, is] = [wordsOf(paragraph), wordsOf(answer)]
+  return 2 * sharedAfter(was, is)(0, 0) > Math.max(was.length, is.length)
+}
 
 /**
  * The answers of a translation, in a file: one that was cut off goes on with them. Each serves once, since the same words
  * may be translated in two ways. After a Stop they serve the AI that gave them: who chooses another one wants its own.
  */
-export function keptAnswers(file: string, who: string) {
+export function keptAnswers(file: string, who: string, isAnswer: IsAnswer) {
+  // An earlier release noted only the way, which all models of a company share, and kept whatever came.
+  const [way] = who.split(' ', 1)
   let answers: { of: string; text: string; by: unknown }[] = []
   let lines: string[] = []
   try {
@@ -40,11 +53,11 @@ export function keptAnswers(file: string, who: string) {
   } catch {}
   for (const line of lines) {
     const { of, text, by, stopped } = recordOf(parseJson(line))
-    if (stopped) answers = answers.filter(answer => answer.by === who)
+    if (stopped) answers = answers.filter(answer => answer.by === who || answer.by === way)
     if (typeof of === 'string' && typeof text === 'string') answers.push({ of, text, by })
   }
-  const known = new Map<string, string[]>()
-  for (const { of, text } of answers) known.set(of, [...(known.get(of) ?? []), text])
+  const known = new Map<string, typeof answers>()
+  for (const answer of answers) known.set(answer.of, [...(known.get(answer.of) ?? []), answer])
   let unwritten = ''
   /** False when the disk is full: it all goes with the next try. */
   function write() {
@@ -62,7 +75,11 @@ export function keptAnswers(file: string, who: string) {
     return write()
   }
   return {
-    take: (paragraph: string) => known.get(sha(paragraph))?.shift(),
+    take(paragraph: string) {
+      const { by, text } = known.get(sha(paragraph))?.shift() ?? {}
+      const isOld = !String(by).includes(' ')
+      return text === undefined || (isOld && !isAnswer(paragraph, text)) ? undefined : text
+    },
     add: (paragraph: string, text: string, by: string) => note({ of: sha(paragraph), text, by }),
     write,
     stopped: () => (unwritten || existsSync(file)) && note({ stopped: true }),
@@ -73,7 +90,7 @@ export function keptAnswers(file: string, who: string) {
 interface Task {
   studio: StudioCore
   answers: ReturnType<typeof keptAnswers>
-  isAnswer: (paragraph: string, answer: string) => boolean
+  isAnswer: IsAnswer
   /** Settled once: another choice for the suite, or another person, doesn't reach work that is under way. */
   route: string
   language: string
@@ -89,6 +106,10 @@ interface Refused {
   put: (text: string) => void
   /** The AI that refused it; '' where a company only failed at it, which may have passed. */
   by: string
+  /** That AI gave it back as it is. */
+  isLeft: boolean
+  /** The AI that the person was told of with its first words. */
+  told?: string
 }
 
 const isForAll = (error: unknown) => {
@@ -103,7 +124,10 @@ function refusedWords(refused: readonly Refused[]) {
     return `“${beginning}${beginning === text ? '' : '…'}”${where && ` in “${where}”`}`
   })
   const more = refused.length > MOST_NAMED ? ` and ${refused.length - MOST_NAMED} more` : ''
-  return `The AI gave no translation for ${named.join(', ')}${more}. Choose another AI in Settings › Text AI and carry on. Or stop, change those words in the book and translate it again: the rest is kept.`
+  const stays = refused.slice(0, MOST_NAMED).some(one => one.isLeft)
+    ? ' If you carry on with the same AI, what it leaves as it is again stays so.'
+    : ''
+  return `The AI gave no translation for ${named.join(', ')}${more}. Choose another AI in Settings › Text AI and carry on. Or stop, change those words in the book and translate it again: the rest is kept.${stays}`
 }
 
 export class Translator {
@@ -154,7 +178,8 @@ export class Translator {
     const refuse = (n: number, error: unknown) => {
       put(n, '')
       const by = disturbance(error) ? '' : this.who()
-      this.refused.push({ paragraph: paragraphs[n], where, put: text => put(n, text), by })
+      const isLeft = (error as { code?: unknown }).code === LEFT
+      this.refused.push({ paragraph: paragraphs[n], where, put: text => put(n, text), by, isLeft })
     }
     throwIfStopped(this.task.signal)
     while (missing.size) await this.orPause(tell, () => this.fill(paragraphs, [...missing], { keep, refuse }, tell))
@@ -168,6 +193,7 @@ export class Translator {
       if (one) await this.orPause(tell, () => this.askAgain(one, tell))
       else {
         this.pause(refusedWords(this.refused), `${this.refused.length} paragraph(s) without a translation`, tell)
+        for (const each of this.refused.slice(0, MOST_NAMED)) each.told = this.who()
         await this.whilePaused(tell)
         for (const each of this.refused) each.by = ''
       }
@@ -175,17 +201,23 @@ export class Translator {
   }
 
   private async askAgain(one: Refused, tell: Tell) {
-    const [text] = await this.ask([one.paragraph], { isTried: true }, tell).catch(error => {
+    const { paragraph, told } = one
+    const [answer] = await this.ask([paragraph], { isTried: true }, tell).catch(error => {
       if (isForAll(error)) throw error
       return ['']
     })
-    if (!text || !this.task.isAnswer(one.paragraph, text)) {
-      one.by = this.who()
+    const by = this.who()
+    const isAnswer = answer && this.task.isAnswer(paragraph, answer)
+    one.isLeft = !isAnswer && isLeft(paragraph, answer)
+    // Titles and verses may rightly stay: the person knows of it, and went on with the same AI.
+    if (!isAnswer && !(one.isLeft && told === by)) {
+      one.by = by
       return
     }
+    const text = isAnswer ? answer : paragraph
     this.refused.splice(this.refused.indexOf(one), 1)
     one.put(text)
-    this.keep(one.paragraph, text)
+    this.keep(paragraph, text)
   }
 
   private who() {
@@ -261,6 +293,7 @@ export class Translator {
         if (this.task.isAnswer(paragraph, text)) return text
         failure = new PersonError(
           `The AI didn’t answer in ${this.task.language}. Choose another AI in Settings › Text AI.`,
+          { code: isLeft(paragraph, text) ? LEFT : undefined },
         )
       } catch (error) {
         // The company's own failure was waited for already.
@@ -281,7 +314,10 @@ export class Translator {
     return patiently(translate, {
       signal,
       isTried: options.isTried,
-      other: () => studio.textAi.complete(SMALL_TALK, { route: this.task.route, signal }),
+      other: async () => {
+        await this.whilePaused(tell)
+        return studio.textAi.complete(SMALL_TALK, { route: this.task.route, signal })
+      },
       onWait(why, line) {
         if (line) studio.logger.log('info', 'translate', line)
         tell(why && { note: WAITING[why] })
