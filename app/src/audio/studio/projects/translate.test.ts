@@ -1,10 +1,9 @@
-import { readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { readdirSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { answerTo } from '../../../../stand-ins/engines/answers/index.ts'
 import { sleep } from '../../../common/time.ts'
 import { TextAi } from '../../ai/text-ai.ts'
-import { sha } from '../../book/project/project-files.ts'
 import { sentences, testStudio } from '../each-test.fixture.ts'
 import { batchesOf, carryAttribution, isTranslation } from './translate.ts'
 
@@ -277,24 +276,6 @@ test('a pause holds also while a company that is down is asked whether it answer
   expect([sent.length, news.translate.at(-1)?.paused]).toEqual([asked, true])
   studio.cancelTranslate()
   expect(await made).toMatchObject({ cancelled: true })
-})
-
-test('what an earlier release translated goes on, but for what was no translation', async () => {
-  const { studio, book, sent } = withOwnKey()
-  const { pid, dir, cids } = await book(CHAPTERS)
-  await studio.editParagraph(pid, cids[0], 3, ENGLISH)
-  const lines = cids
-    .flatMap(id => studio.project(pid).chapter(id).paragraphs)
-    .map(paragraph => {
-      const text = paragraph === ENGLISH ? EXCUSE : GERMAN
-      return JSON.stringify({ of: sha(paragraph), text, by: 'key:mistral' })
-    })
-  writeFileSync(join(dir, 'translation-de.jsonl'), `${lines.join('\n')}\n{"stopped":true}`)
-  const copy = await studio.translate(pid, 'de')
-  const text = copy.chapters.flatMap(({ id }) => studio.project(copy.id).chapter(id).paragraphs)
-  expect(text.filter(each => each !== GERMAN)).toEqual([expect.stringContaining('(German)')])
-  // For the titles and that paragraph.
-  expect(sent).toHaveLength(2)
 })
 
 test('another AI chosen at a pause is asked for what the first one refused, not the person', async () => {

@@ -162,7 +162,7 @@ export async function translate(studio: StudioCore, pid: unknown, lang: unknown)
   const running: StudioCore['translating'] = { pid: source.id, stop, paused: false }
   const route = studio.textAi.route()
   const isAnswer = (paragraph: string, answer: string) => isTranslation(paragraph, answer, settings.lang || 'en', code)
-  const answers = keptAnswers(join(source.dir, `translation-${code}.jsonl`), studio.textAi.who(route), isAnswer)
+  const answers = keptAnswers(join(source.dir, `translation-${code}.jsonl`), studio.textAi.who(route))
   studio.translating = running
   try {
     const made = await makeBook(studio, { title, author }, async copy => {

@@ -31,7 +31,6 @@ const BEGINNING = /^(?:\S+\s+){0,7}\S{1,40}/
 /** Why nothing comes for now. */
 export type Waiting = { paused?: true; note?: string }
 type Tell = (waiting?: Waiting) => void
-type IsAnswer = (paragraph: string, answer: string) => boolean
 
 /** Whether an answer is the paragraph itself, or most of it. No excuse is. */
 function isLeft(paragraph: string, answer: string) {
@@ -43,9 +42,7 @@ function isLeft(paragraph: string, answer: string) {
  * The answers of a translation, in a file: one that was cut off goes on with them. Each serves once, since the same words
  * may be translated in two ways. After a Stop they serve the AI that gave them: who chooses another one wants its own.
  */
-export function keptAnswers(file: string, who: string, isAnswer: IsAnswer) {
-  // An earlier release noted only the way, which all models of a company share, and kept whatever came.
-  const [way] = who.split(' ', 1)
+export function keptAnswers(file: string, who: string) {
   let answers: { of: string; text: string; by: unknown }[] = []
   let lines: string[] = []
   try {
@@ -53,11 +50,11 @@ export function keptAnswers(file: string, who: string, isAnswer: IsAnswer) {
   } catch {}
   for (const line of lines) {
     const { of, text, by, stopped } = recordOf(parseJson(line))
-    if (stopped) answers = answers.filter(answer => answer.by === who || answer.by === way)
+    if (stopped) answers = answers.filter(answer => answer.by === who)
     if (typeof of === 'string' && typeof text === 'string') answers.push({ of, text, by })
   }
-  const known = new Map<string, typeof answers>()
-  for (const answer of answers) known.set(answer.of, [...(known.get(answer.of) ?? []), answer])
+  const known = new Map<string, string[]>()
+  for (const { of, text } of answers) known.set(of, [...(known.get(of) ?? []), text])
   let unwritten = ''
   /** False when the disk is full: it all goes with the next try. */
   function write() {
@@ -75,11 +72,7 @@ export function keptAnswers(file: string, who: string, isAnswer: IsAnswer) {
     return write()
   }
   return {
-    take(paragraph: string) {
-      const { by, text } = known.get(sha(paragraph))?.shift() ?? {}
-      const isOld = !String(by).includes(' ')
-      return text === undefined || (isOld && !isAnswer(paragraph, text)) ? undefined : text
-    },
+    take: (paragraph: string) => known.get(sha(paragraph))?.shift(),
     add: (paragraph: string, text: string, by: string) => note({ of: sha(paragraph), text, by }),
     write,
     stopped: () => (unwritten || existsSync(file)) && note({ stopped: true }),
@@ -90,7 +83,7 @@ export function keptAnswers(file: string, who: string, isAnswer: IsAnswer) {
 interface Task {
   studio: StudioCore
   answers: ReturnType<typeof keptAnswers>
-  isAnswer: IsAnswer
+  isAnswer: (paragraph: string, answer: string) => boolean
   /** Settled once: another choice for the suite, or another person, doesn't reach work that is under way. */
   route: string
   language: string
