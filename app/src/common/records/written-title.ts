@@ -15,4 +15,9 @@ export function isWorkedOn(check: unknown) {
 }
 
 /** `check` is what the title's check.json says. */
-export const isWrittenIn = (title: unknown, check?: unknown) => recordOf(title).begun !== true || isWorkedOn(check)
+export function isWrittenIn(title: unknown, check?: unknown) {
+  const { begun, created, updated } = recordOf(title)
+  // Those from before this was noted show only whether anything ever changed in them.
+  const isBegun = typeof begun === 'boolean' ? begun : created !== undefined && created === updated
+  return !isBegun || isWorkedOn(check)
+}

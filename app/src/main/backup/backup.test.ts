@@ -565,6 +565,21 @@ describe('bringing back', () => {
     expect(readdirSync(join(fresh.profile, 'records'))).toEqual(['rdone'])
   })
 
+  test('a title that was only begun comes back beside none, whatever the suite took up in it on two computers', async () => {
+    const [from, to] = [emptyComputer(), emptyComputer()]
+    write(from.profile, title('rbegun', 2, 'write:101', { ...begun, print: { pages: 210 } }))
+    from.keepIn(from.drive)
+    await from.ask('backup.run')
+    write(to.profile, title('rbegun', 3, 'write:101', begun))
+    to.picks(from.drive)
+    expect(await to.ask('backup.look')).toMatchObject({ missing: 0, seconds: [] })
+
+    // The copy keeps the other's aside.
+    to.keepIn(from.drive)
+    await to.ask('backup.run')
+    expect(await to.ask('backup.look')).toMatchObject({ missing: 0, replaced: [] })
+  })
+
   test('a title in which little was typed comes back or stays here, and so does one that was checked', async () => {
     const { ask, profile, keepIn, drive, picks } = emptyComputer()
     write(profile, { ...title('rtyped', 1, 'write:101'), ...title('rchecked', 1, 'write:102', begun) })

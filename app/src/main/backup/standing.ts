@@ -68,6 +68,9 @@ function countThings(kind: Kind, part: string, files: File[]) {
   return kind === 'sales' ? files.length : 0
 }
 
+const isTitleWritten = ({ files, path, text }: Thing) =>
+  isWrittenIn(parseJson(text), parseJson(textIn(files, path.replace(/[^/]*$/, 'check.json'))))
+
 /**
  * The titles that another one has taken the place of, as each thing belongs to one title: one that is here, or one that
  * is newer in the copy. One that the suite only began takes no place from one that somebody has written in, and nobody
@@ -76,9 +79,7 @@ function countThings(kind: Kind, part: string, files: File[]) {
 function replacedTitles(copy: Tree, place: Source, parts: Iterable<string>) {
   const read = (part: string, files: Tree, top = '') => {
     const thing = readThing(files, top + recordIn('titles', part))
-    if (!thing) return []
-    const isWritten = isWrittenIn(parseJson(thing.text), parseJson(textIn(files, `${top}${part}/check.json`)))
-    return [{ part, ...thing, isHere: !top, isWritten }]
+    return thing ? [{ part, ...thing, isHere: !top, isWritten: isTitleWritten(thing) }] : []
   }
   const home = tree(place.folder)
   const here = namesIn(place.folder).flatMap(part => read(part, home))
@@ -92,7 +93,9 @@ function replacedTitles(copy: Tree, place: Source, parts: Iterable<string>) {
   /** By folder: the title, or null where nobody has to be told. */
   const replaced = new Map<string, string | null>()
   for (const { part, title, parts, isHere, isWritten } of byClaim) {
-    if (!isHere && parts.some(key => taken.has(key))) replaced.set(part, isWritten ? title : null)
+    // A second of one that was only begun has no things.
+    const isMoot = parts.length ? parts.some(key => taken.has(key)) : !isWritten
+    if (!isHere && isMoot) replaced.set(part, isWritten ? title : null)
     else for (const key of parts) taken.add(key)
   }
   return replaced
@@ -143,7 +146,7 @@ export function findMissing({ folder, places }: Asked) {
     missing.push(...lost.map(file => ({ ...file, place })))
 
     const theirs = own && readThing(copy, `${place.kind}/${record}`)
-    if (!theirs || comesFrom(own, theirs)) return
+    if (!theirs || comesFrom(own, theirs) || (place.kind === 'titles' && !isTitleWritten(theirs))) return
     const state = copiedLine(theirs).at(-1)!
     // It comes back as that one.
     if (isHeld(state, secondsIn(copy, entries, place.kind, part))) return

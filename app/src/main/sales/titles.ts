@@ -12,6 +12,8 @@ export interface Title {
   subtitle: string
   author: string
   numbers: string[]
+  /** The title that has its sales, as the suite only began this one beside it. */
+  twinOf?: string
 }
 
 export interface Titles {
@@ -34,11 +36,12 @@ const text = (value: unknown) => (typeof value === 'string' ? value : '')
 
 /** The titles among book records, newest first. */
 export function titlesAmong(records: readonly unknown[]): Title[] {
-  return records.filter(isRecord).flatMap(({ id, title, subtitle, author, ids }) => {
+  return records.filter(isRecord).flatMap(({ id, title, subtitle, author, ids, twinOf }) => {
     if (!isTitleId(text(id))) return []
     const { isbnEbook, isbnPrint, isbnHard, isbnAudio, asin } = isRecord(ids) ? ids : {}
     const numbers = [isbnEbook, isbnPrint, isbnHard, isbnAudio, asin].map(number => idKey(text(number))).filter(Boolean)
-    return [{ id: text(id), title: text(title), subtitle: text(subtitle), author: text(author), numbers }]
+    const said = { title: text(title), subtitle: text(subtitle), author: text(author), numbers }
+    return [{ id: text(id), ...said, twinOf: text(twinOf) }]
   })
 }
 
@@ -46,15 +49,22 @@ export function lookUp(titles: readonly Title[]): Titles {
   const byNumber = new Map<string, string[]>()
   const byName = new Map<string, string>()
   const byFullName = new Map<string, string>()
-  for (const { id, title, subtitle, numbers } of titles) {
+  const byId = new Map(titles.map(title => [title.id, title]))
+  const add = (names: Map<string, string>, name: string, id: string) =>
+    names.set(name, (names.get(name) ?? id) === id ? id : '')
+  for (const { id: own, twinOf, title, subtitle, numbers } of titles) {
+    const first = byId.get(twinOf || own)
+    if (!first) continue
+    byId.set(own, first)
+    const { id } = first
     for (const number of new Set(numbers)) byNumber.set(number, [...(byNumber.get(number) ?? []), id])
     const name = titleKey(title)
-    if (name) byName.set(name, byName.has(name) ? '' : id)
+    if (name) add(byName, name, id)
     for (const whole of new Set([title, `${title}: ${subtitle}`].map(full => fullKeys(full).whole))) {
-      if (whole !== `f:${name}`) byFullName.set(whole, byFullName.has(whole) ? '' : id)
+      if (whole !== `f:${name}`) add(byFullName, whole, id)
     }
   }
-  return { byId: new Map(titles.map(title => [title.id, title])), byNumber, byName, byFullName }
+  return { byId, byNumber, byName, byFullName }
 }
 
 type Book = Pick<Line, 'title' | 'bookId'>
@@ -69,7 +79,7 @@ export function tieKeys(book: Book, { byName }: Titles) {
 /** What they said of a title that is gone waits until it comes back. */
 function said(key: string, ties: Ties, { byId }: Titles) {
   const id = ties.get(key)
-  return id === '' || (id !== undefined && byId.has(id)) ? id : undefined
+  return id && byId.get(id)?.id
 }
 
 function byItsName({ title }: Book, name: string, ties: Ties, titles: Titles) {
@@ -112,7 +122,7 @@ export const isFixed = ({ importId, recId }: Pick<Line, 'importId' | 'recId'>) =
 
 /** The title that a line counts for now; `fixed` is the one it was given for good, if any. */
 export const titleOf = (book: Book, fixed: string, ties: Ties, titles: Titles) =>
-  titles.byId.has(fixed) ? fixed : tieOf(book, ties, titles)
+  titles.byId.get(fixed)?.id ?? tieOf(book, ties, titles)
 
 /** Lines with one group key are shown and tied together: never two books of a series, of which one may be another title. */
 export function groupKey(book: Book, recId: string, titles: Titles) {

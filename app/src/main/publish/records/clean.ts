@@ -58,7 +58,7 @@ export interface KeptRecord extends BookRecord {
   /** The pages and the typed spine of the text that the title had before this one, and the setting they are true of. */
   otherPrint?: { of: string; as: string; pages: number; spineIn: number }
   /** The suite began it, and nobody has written in it since. */
-  begun?: true
+  begun: boolean
 }
 
 type Given = Record<string, unknown>
@@ -318,6 +318,6 @@ export function clean(stored: unknown, id: string): KeptRecord {
     notes: str(given.notes, 4000),
     ...(coversOff.length > 0 && { coversOff }),
     ...(isRecord(given.otherPrint) && { otherPrint: otherPrint(given.otherPrint) }),
-    ...(given.begun === true && { begun: true }),
+    begun: !isWrittenIn(given),
   }
 }

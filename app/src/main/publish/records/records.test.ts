@@ -336,11 +336,27 @@ describe('of two titles of one book, as a backup brings them back', () => {
     { print: { pages: 300, counted: 0 } },
     { ai: { unseen: [] } },
     { stores: { kobo: { on: true } } },
+    { parts: { cover: 'cover:c2' } },
   ])('the newer stays in the list when somebody wrote %j in it', async patch => {
     const { start, save, begun, listed } = await broughtBack()
     await save(begun.id, patch)
     expect((await start(BOOK_KEY)).id).toBe(begun.id)
     expect(await listed()).toHaveLength(2)
+  })
+
+  test('an empty one from before that was noted is known by never having changed', async () => {
+    const { ok, begun, listed, fileOf } = await broughtBack()
+    const { begun: _, ...older } = JSON.parse(readFileSync(fileOf(begun.id), 'utf8'))
+    writeFileSync(fileOf(begun.id), JSON.stringify(older))
+    expect([(await ok('pub.find', BOOK_KEY)).rec.id, await listed()]).toEqual(['rfinished', [['rfinished', undefined]]])
+  })
+
+  test('what the empty one was given by the suite, and what was sold of it, is the other’s', async () => {
+    const { start, ok, ctx, begun, listed } = await broughtBack()
+    ctx.records.save(begun.id, { parts: { audio: 'audio:p7' } })
+    await ok('sales.add', { recId: begun.id, title: 'Salt', date: '2026-10', units: 3 })
+    expect((await start('audio:p7', { fromBook: '12' })).parts.audio).toBe('audio:p7')
+    expect(await listed()).toEqual([['rfinished', 3]])
   })
 
   test('the empty one goes with the other', async () => {

@@ -7,6 +7,7 @@ import { readJson } from '../../../common/files/json-file.ts'
 import type { BookRecord } from '../../../common/records/book-record.ts'
 import { isWorkedOn } from '../../../common/records/written-title.ts'
 import { type Refusal, refusal } from '../../../common/result.ts'
+import { recordOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
 import { publishGuard, tell } from '../title.ts'
 import { clean, KEY, type KeptRecord, type Outline } from './clean.ts'
@@ -31,8 +32,8 @@ export interface TitleRow extends Omit<Outline, 'ids' | 'subtitle'> {
 
 /** Every call goes by the disk, and all but `forItem` answer at once. A record is changed by `save`, never in place. */
 export interface Records {
-  /** Those in the desk's list, the one changed last first. */
-  all(): Outline[]
+  /** The one changed last first. */
+  all(): (Outline & Twin)[]
   read(id: string): BookRecord | null
   /** Throws when the record can't be written. */
   save(id: string, patch: RecordPatch): RecordAnswer
@@ -65,6 +66,11 @@ declare module '../../context.ts' {
     /** To the bin, with its check and pictures; its things in the Library stay. */
     'pub.remove': (id: string) => { ok: boolean; error?: string }
   }
+}
+
+interface Twin {
+  /** Of one that the desk doesn't list: the title that its book belongs to. */
+  twinOf?: string
 }
 
 /** All but what the suite goes on taking up by itself: covers and audiobooks, and how many pages it counted. */
@@ -121,9 +127,11 @@ export function records(ctx: Context) {
     return record
   }
 
-  function save(id: unknown, patch: unknown): RecordAnswer {
+  /** `isPaired`: the person chose what belongs to it, as the suite does by itself too. */
+  function save(id: unknown, patch: unknown, isPaired = false): RecordAnswer {
     const old = shelf.read(okId(id))
-    return old ? { ok: true, rec: withSeen(ctx, change(old, patch)) } : refusal(shelf.whyNot(okId(id)))
+    if (!old) return refusal(shelf.whyNot(okId(id)))
+    return { ok: true, rec: withSeen(ctx, change({ ...old, begun: old.begun && !isPaired }, patch)) }
   }
 
   function read(id: string) {
@@ -141,7 +149,7 @@ export function records(ctx: Context) {
     )
     if (!wanted.length) return record
     try {
-      const titles = shelf.all()
+      const titles = shown()
       const cover = wanted.find(key => !titles.some(title => holds(title, key)))
       return cover ? change(record, { parts: { cover } }) : record
     } catch {
@@ -153,7 +161,7 @@ export function records(ctx: Context) {
     const wanted = await newAudiobooks(ctx, record)
     if (!wanted.length) return record
     const now = shelf.read(record.id)
-    const titles = shelf.all()
+    const titles = shown()
     const audio = wanted.find(key => !titles.some(title => holds(title, key)))
     if (!now || !audio || now.parts.audio !== record.parts.audio) return now ?? record
     return change(now, { parts: { audio } })
@@ -161,22 +169,19 @@ export function records(ctx: Context) {
 
   function byKey(asked: unknown) {
     const key = matching(asked, KEY)
-    const title = key && holderAmong(shelf.all(), key)
+    const title = key && holderAmong(shown(), key)
     return title ? read(title.id) : null
   }
 
   /** The suite began it while the title of its book was away in a backup: of the two this one is empty. */
-  function isMoot({ id, parts, written }: Outline, titles: readonly Outline[]) {
+  function twinOf({ id, parts, written }: Outline, titles: readonly Outline[]) {
     // Its book, or what it is of when there is none.
     const [thing = ''] = Object.values(parts)
-    if (written || (holderAmong(titles, thing)?.id ?? id) === id) return false
-    return !isWorkedOn(readJson(join(shelf.dirOf(id), 'check.json')))
+    const holder = written ? id : (holderAmong(titles, thing)?.id ?? id)
+    return holder === id || isWorkedOn(readJson(join(shelf.dirOf(id), 'check.json'))) ? undefined : holder
   }
 
-  function all() {
-    const titles = shelf.all()
-    return titles.filter(title => !isMoot(title, titles))
-  }
+  const shown = (titles = shelf.all()) => titles.filter(title => !twinOf(title, titles))
 
   /** By record id; none when the ledger can't be had. */
   async function sold() {
@@ -191,14 +196,14 @@ export function records(ctx: Context) {
   }
 
   const start = guarded(async (key: unknown, seed: unknown) => {
-    const found = await forItem(ctx, { shelf, change, changed }, key, seed)
+    const found = await forItem(ctx, { shelf, shown, change, changed }, key, seed)
     return { ...found, rec: withSeen(ctx, found.rec) }
   })
 
   Object.assign(ctx.api, {
     'pub.list': guarded(async () => {
       const sales = await sold()
-      return all().map(({ ids: _, subtitle: __, ...title }) => {
+      return shown().map(({ ids: _, subtitle: __, ...title }) => {
         const sold = sales?.get(title.id)
         return { ...title, title: title.title || 'Untitled', ...(sold && { sold }) }
       })
@@ -217,7 +222,7 @@ export function records(ctx: Context) {
       return rec ? { ok: true, rec } : { ok: false }
     }),
 
-    'pub.save': guarded(save),
+    'pub.save': guarded((id, patch) => save(id, patch, recordOf(patch).parts !== undefined)),
 
     'pub.copy': guarded(async given => {
       const text = str(given, 20_000)
@@ -231,7 +236,7 @@ export function records(ctx: Context) {
       const titles = shelf.all()
       const removed = titles.filter(title => title.id === id)
       // The empty one that it hid would come into the list in its place.
-      const twins = titles.filter(other => isMoot(other, [...removed, other]))
+      const twins = titles.filter(other => twinOf(other, [...removed, other]))
       for (const folder of [id, ...twins.map(twin => twin.id)].map(shelf.dirOf))
         await ctx.desktop.files.trash(folder).catch(() => rm(folder, { recursive: true, force: true }))
       changed(id)
@@ -240,7 +245,10 @@ export function records(ctx: Context) {
   } satisfies Context['api'])
 
   ctx.records = {
-    all,
+    all() {
+      const titles = shelf.all()
+      return titles.map(title => ({ ...title, twinOf: twinOf(title, titles) }))
+    },
     read,
     whyNot: shelf.whyNot,
     save,

@@ -151,6 +151,8 @@ function forReaders({ audience, genre, language }: RecordPatch, readers: unknown
 
 interface Keeper {
   shelf: Shelf
+  /** Those among them that the desk lists. */
+  shown(titles: Outline[]): Outline[]
   change(record: BookRecord, patch: RecordPatch): BookRecord
   changed(id: string): void
 }
@@ -162,7 +164,7 @@ export async function forItem(ctx: Context, keeper: Keeper, asked: unknown, give
 
   function look() {
     const { titles, failures } = keeper.shelf.survey()
-    const place = titleFor(ctx, titles, key, seed)
+    const place = titleFor(ctx, keeper.shown(titles), key, seed)
     if ('title' in place || !failures.length) return place
     // The thing may be in the very record that can't be read: a new, empty title would take its place for good.
     ctx.logger.log('warn', 'publish', `A book record can’t be read: ${stackOf(failures[0])}`)
