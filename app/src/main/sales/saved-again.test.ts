@@ -179,17 +179,29 @@ describe('a store’s days that a spreadsheet took for others, where their own c
   })
 })
 
+const OCTOBER = ['2026-10-05', '2026-10-06', '2026-10-07']
+
 it.each([
-  ['the day it was made', 'report.xlsx', ['Made on', '10/31/2026']],
-  ['the month of its sales', 'report.xlsx', ['Sales period: October 2026', '06/15/2026']],
-  ['that month in its name', 'report 2026-10.xlsx', ['Made on', '06/15/2026']],
-])('a store’s own workbook that says %s keeps its days where spreadsheets put the day first', async (_, file, top) => {
+  ['the day it was made', 'report.xlsx', ['Made on', '10/31/2026'], OCTOBER],
+  ['the month of its sales', 'report.xlsx', ['Sales period: October 2026', '06/15/2026'], OCTOBER],
+  ['when it was downloaded', 'report 2026-11-02.xlsx', [], ['2026-10-11']],
+])('a store’s own workbook that says %s keeps its days where spreadsheets put the day first', async (...given) => {
+  const [, file, top, days] = given
   const head = ['Transaction Date', 'Title', 'Primary ISBN', 'Qty', 'Earnings Amount', 'Earnings Currency']
-  const days = ['2026-10-05', '2026-10-06', '2026-10-07']
   const { bring, ledger } = sales()
   const rows = days.map((day, n) => [day, 'The Lamp', '', n + 1, 3.5, 'EUR'])
   await bring(file, workbook({ Report: [top, [], head, ...rows] }), 'dmy')
   expect(ledger.rows.map(({ date }) => date)).toEqual(days)
+})
+
+it('of a report whose end column kept its dates, also the few days that lie as near the other way are put right', async () => {
+  const { bring, ledger } = sales()
+  const head = 'Start Date,End Date,Title,Primary Author,ISBN,Sales Channel,Nation,Net Unit Sales,Publisher Share USD'
+  const line = (start: string, end: string, store: string) => [start, end, 'Fox', 'Ida Kern', '', store, 'DE', 1, 2.99]
+  const few = ['Apple Books', 'Smashwords', 'Kobo'].map(store => line('2025-04-03', '2025-04-03', store))
+  const rows = [line('2025-01-03', '03/31/25', 'Tolino'), ...few]
+  await bring('D2D.xlsx', workbook({ 'Raw Data': [head.split(','), ...rows] }), 'dmy')
+  expect(ledger.rows.map(({ date }) => date)).toEqual(['2025-03', ...few.map(() => '2025-03-04')])
 })
 
 it('two books of a series that sold on one day are two sales, also where a spreadsheet rounded their numbers', async () => {

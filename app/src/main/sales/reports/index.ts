@@ -139,7 +139,8 @@ function finish({ store, rows, bad, warnings }: Bag): Report {
 }
 
 function readWith(doc: Doc, home: Order, turned = false) {
-  const unsettled: Unsettled = { home, turned, met: false, abroad: false, month: docMonth(doc) }
+  // The file's name may hold the day on which it was downloaded.
+  const unsettled: Unsettled = { home, turned, met: false, abroad: false, month: docMonth({ ...doc, name: '' }) }
   const answer = read({ ...doc, sheets: doc.sheets.map(sheet => ({ ...sheet, unsettled })) })
   return { answer, unsettled }
 }

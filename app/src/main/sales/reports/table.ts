@@ -209,9 +209,11 @@ const isRealDay = (cell: Cell | undefined) =>
 const swapped = (day: string, cell: Cell) =>
   (isRealDay(cell) && day.length === 10 && ymd(+day.slice(0, 4), +day.slice(8), +day.slice(5, 7))) || day
 
-/** Of all the days together. */
+const monthsStart = (day: string) => Date.parse(day.slice(0, 7))
+
+/** Of all the days' months together. */
 const distance = (days: readonly string[], from: string) =>
-  days.reduce((sum, day) => sum + Math.abs(Date.parse(day) - Date.parse(from)), 0)
+  days.reduce((sum, day) => sum + Math.abs(monthsStart(day) - monthsStart(from)), 0)
 
 /**
  * Whether a column's real days have day and month swapped. A spreadsheet that puts the day first takes 10/05 for the tenth

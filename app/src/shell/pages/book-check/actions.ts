@@ -34,6 +34,10 @@ export async function checkByRule(visit: Visit) {
   visit.draw()
 }
 
+/** By book and finding, until they are accepted or cancelled: their window goes with the place it was opened over. */
+const typedWords = new Map<string, string>()
+const typedFor = ({ book }: Visit, id: string) => `${book.id} ${id}`
+
 /** Shown at once, and taken back when it can't be kept. Answers whether it was. */
 export async function decide(visit: Visit, findings: readonly ShownFinding[], verdict: Said) {
   for (let from = 0; from < findings.length; from += IDS_AT_ONCE) {
@@ -43,6 +47,7 @@ export async function decide(visit: Visit, findings: readonly ShownFinding[], ve
     const answering = ask(visit, 'bookcheck.decide', ids, verdict)
     showKept(visit)
     const answer = await answering
+    if (answer.ok && verdict === 'yes') for (const id of ids) typedWords.delete(typedFor(visit, id))
     for (const id of ids) if (visit.said.get(id) === mine) visit.said.delete(id)
     if (takeOrTell(visit, answer, NOT_KEPT)) continue
     if (visit.isShown()) showKept(visit)
@@ -55,11 +60,8 @@ export async function setGoal(visit: Visit, typed: string) {
   takeOrTell(visit, await ask(visit, 'bookcheck.goal', Math.max(0, Math.round(Number(typed)) || 0)), NOT_KEPT)
 }
 
-/** By book and finding, until they are accepted or cancelled: their window goes with the place it was opened over. */
-const typedWords = new Map<string, string>()
-
 export async function ownWords(visit: Visit, { id, kind, quote, fix }: ShownFinding) {
-  const key = `${visit.book.id} ${id}`
+  const key = typedFor(visit, id)
   const box = h('textarea.own-words', {
     rows: kind === 'grow' || kind === 'brief' ? 10 : 4,
     'aria-label': 'Your words',

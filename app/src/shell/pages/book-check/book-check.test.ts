@@ -77,7 +77,7 @@ test('by keyboard alone: accept, go on to the next, word one by hand, take one b
   expect(await focused()).toBe('Accepted 0')
 })
 
-test('words typed for a finding outlast their window, unless they are cancelled', async () => {
+test('words typed for a finding outlast their window, until they are cancelled or others accepted', async () => {
   const { page, show, inRow, button } = await start([['One', 'He saw the the dog.']])
   await show()
   const words = page.getByRole('textbox', { name: 'Your words' })
@@ -90,6 +90,14 @@ test('words typed for a finding outlast their window, unless they are cancelled'
   await page.keyboard.press('Escape')
   expect(await edit()).toBe('He saw a dog.')
   await button('Cancel').click()
+  expect(await edit()).toBe(before)
+
+  await words.fill('He saw a dog.')
+  await page.keyboard.press('Escape')
+  await inRow('“the” is typed twice', 'Accept').click()
+  await page.getByRole('tab', { name: 'Accepted 1' }).click()
+  await inRow('“the” is typed twice', 'Undo').click()
+  await page.getByRole('tab', { name: 'To look at 1' }).click()
   expect(await edit()).toBe(before)
 })
 
