@@ -1,7 +1,7 @@
 import { countWords, endsSentence, hasSquareLetters } from '../../../common/language/every-script.ts'
 import { meantLines } from '../../../common/language/typed-lines.ts'
 import { countIn, isBareNumeral, isGreaterPart } from './chapter-numbers.ts'
-import { isList } from './contents-lists.ts'
+import { isList, WIDE_BLANK } from './contents-lists.ts'
 import { chapterHeads, headingEnd, isAsked } from './find-chapters.ts'
 import { hasHeadingForm, isHeading, isLicenceLine } from './headings.ts'
 import { SCENE_RX } from './scenes.ts'
@@ -32,7 +32,8 @@ const withoutMarks = (line: string) =>
     ? line.replace(/^([*_]+|[~=—–-]+(?=\s*\p{L}))\s*([^*_]+?)\s*\1$/u, '$2')
     : line
 
-const ONE_WORD = /^(?!\p{Ll})[\p{L}\p{M}]{2,}$/u
+/** A Polish volume is "Tom", too, but so are many who tell a story by turns. */
+const ONE_WORD = /^(?!\p{Ll}|T(?:om|OM)$)[\p{L}\p{M}]{2,}$/u
 /** The lines of a text with a chapter's number beside its word, under which it may stand: "CHAPTER ⏎ 1". */
 function withNumbersBeside(lines: readonly string[]) {
   const nameIn = (line = '') => withoutHashes(withoutMarks(line.trim()))
@@ -60,7 +61,7 @@ function isSubtitle(typed: string, after: string) {
   const marked = typed.trim()
   if (isLicenceLine(marked) || isSign(marked)) return false
   // A paragraph in Chinese or Japanese is set in by a blank as wide as a letter.
-  if (typed.startsWith('\u3000')) return false
+  if (typed.startsWith('\u3000') || typed.startsWith(WIDE_BLANK)) return false
   // Of a textbook's sections each has its number: 1.1 What You Need
   if (/^\d+\.\d/.test(marked)) return false
   // A letter and a thought in italics are story: "*My dear Anna,*", "*He never came back.*"

@@ -127,8 +127,10 @@ test('a word that a line’s end cut keeps a hyphen that is its own', () => {
   const cut = 'A far-\noff light-\nhouse stood in over-\ngrown grass.'
   expect(clean(told + cut)).toBe(`${told}A far-off\nlighthouse\nstood in overgrown\ngrass.`)
   const long = told.repeat(50)
-  const few = `${cut}\nThe light-\noff rule.`
-  expect(clean(long + few)).toBe(`${long}A far-off\nlighthouse\nstood in overgrown\ngrass.\nThe light-off\nrule.`)
+  expect(clean(long + cut)).toBe(`${long}A far-off\nlighthouse\nstood in over-grown\ngrass.`)
+  const few = `${cut}\nThe light-\noff rule of the light-\nhouse.`
+  const joined = `A far-off\nlighthouse\nstood in overgrown\ngrass.\nThe light-off\nrule of the lighthouse.`
+  expect(clean(long + few)).toBe(long + joined)
   const own = 'Ne m’amuserais-\nje pas ?'
   expect(clean(long + own)).toBe(`${long}Ne m’amuserais-je\npas ?`)
   expect(clean('Die Haus-\nund die Hoftür, der Fähr-\nmann.')).toBe('Die Haus-\nund die Hoftür, der Fährmann.')

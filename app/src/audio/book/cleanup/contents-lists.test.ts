@@ -12,8 +12,17 @@ test.each([
   expect(listed(['Contents', '', ...rows, '', 'Prologue', '', STORY])).toEqual(['Contents', ...rows])
 })
 
-test('a table whose values rise and fall is a part of the story', () => {
-  expect(listed([STORY, '', 'Strength  12', 'Agility  9', 'Stamina  14', 'Luck  3', '', STORY])).toEqual([])
+test.each([
+  ['rise and fall', [12, 9, 14, 3]],
+  ['rise', [12, 14, 19, 23]],
+])('a table whose values %s is a part of the story, also where it comes again', (_, values) => {
+  const rows = ['Strength', 'Agility', 'Stamina', 'Luck'].map((name, n) => `${name}  ${values[n]}`)
+  expect(listed([STORY, '', ...rows, '', STORY, '', ...rows, '', STORY])).toEqual([])
+})
+
+test('a misprinted page number parts no list with dots', () => {
+  const rows = ['Salt', 'Fog', 'Tar', 'Rope'].map((name, n) => `${name}........ ${[238, 168, 286, 301][n]}`)
+  expect(listed([STORY, '', ...rows])).toEqual(rows)
 })
 
 test('a chapter that the contents page lists by its number alone may have a name', () => {

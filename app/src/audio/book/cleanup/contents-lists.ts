@@ -17,6 +17,11 @@ const LEAST_ROWS = 3
 
 /** Stands, unseen, for the tab before a page number where white space is folded. */
 export const TAB_SIGN = '\u2063'
+/**
+ * Stands in a text only until its chapters are found: before a line that is no more of the heading over it, and in the gap
+ * before a contents page's numbers.
+ */
+export const WIDE_BLANK = '\u2001'
 /** "..... 12", ". . . 12", "   xii", and a tab with "12." */
 const PAGE = /(?<=\S)(?:\s{2,}|\s*[\t\u2063]\s*|\s*\.(?:\s?\.){2,}[\s.]*)(?:\p{Nd}{1,4}|[ivxlcdm]{1,7})\.?$/iu
 const LONGEST_PAGE = 200
@@ -31,6 +36,8 @@ const pageOf = (row: string) => (PAGE_END.test(row.slice(-2)) && PAGE.exec(row.s
 const endsInPage = (row: string) => pageOf(row) !== ''
 /** Behind a tab stands no word of a story, as in "She felt... ill." */
 const isTabbed = (row: string) => /[\t\u2063]/.test(pageOf(row))
+/** "Strength    12" */
+export const endsInGap = (row: string) => /^\s+[^\s.]+\.?$/.test(pageOf(row))
 const withoutPage = (row: string) => row.slice(0, row.length - pageOf(row).length)
 const isShort = (row: string) => row.length <= LONGEST || withoutPage(row).length <= LONGEST
 
@@ -131,12 +138,6 @@ function namesBetween(lines: readonly string[], listed: ReadonlySet<number>) {
   return names
 }
 
-/** Whether each row ends in a page number, and none falls behind the one before, as the values in a game's table do. */
-function areCounted(rows: readonly string[]) {
-  const pages = rows.flatMap(row => pageOf(row).match(/\d+/)?.map(Number) ?? [])
-  return rows.every(endsInPage) && pages.every((page, n) => !n || page >= pages[n - 1])
-}
-
 /** The lines of a text's contents pages. */
 export function contentsLines(lines: readonly string[]): ReadonlySet<number> {
   const runs = runsOfRows(lines)
@@ -148,9 +149,12 @@ export function contentsLines(lines: readonly string[]): ReadonlySet<number> {
     if (rows.length < LEAST_ROWS) return false
     // As few may be one long heading in capitals, unless each comes again in its order.
     const isWhole = places.length === rows.length && places.every((place, at) => !at || place > places[at - 1])
-    const isSure =
-      rows.length > LEAST_ROWS || isWhole || isContentsTitle(lines[rows[0] - 1] || lines[rows[0] - 2] || '')
-    return areCounted(rows.map(n => lines[n])) || (areApart && isSure)
+    const above = lines[rows[0] - 1] || lines[rows[0] - 2] || ''
+    const isTitled = isContentsTitle(above) || PICTURES.test(above)
+    const isSure = rows.length > LEAST_ROWS || isWhole || isTitled
+    // Behind mere gaps stand the values in a game's table, too, but what it lists heads nothing.
+    const isTable = !isTitled && places.every(place => endsInPage(lines[place])) && rows.some(n => endsInGap(lines[n]))
+    return (rows.every(n => endsInPage(lines[n])) && !isTable) || (areApart && isSure)
   }
   const listed = new Set(
     runs
@@ -224,7 +228,8 @@ export function isList({ title, text }: { title: string; text: string }) {
   const name = title.trim()
   return (
     ((isContentsTitle(name) || PICTURES.test(name)) && !isStory(text)) ||
-    areMostly(text, endsInPage) ||
+    // A recipe's page in print has such rows, too.
+    areMostly(text.replaceAll(WIDE_BLANK, ''), endsInPage) ||
     // Its pages are those of another setting.
     (INDEX_TITLE.test(name) && areMostly(text, row => INDEX_ENTRY.test(row.slice(-60))))
   )

@@ -194,6 +194,16 @@ test.each<[string, (string | number)[], string[]]>([
     ['Prologue', 'Salt, Part 1', 'Salt, Part 2', 'Tar, Part 1', 'Tar, Part 2'],
   ],
   [
+    'numbers under the names of those who tell it by turns',
+    ['NELL', '1', 6000, 'TOM', '2', 6000, 'NELL', '3', 6000, 'TOM', '4', 6000],
+    ['1', '2', '3', '4'],
+  ],
+  [
+    'tables',
+    ['Flour    200', 'Eggs    3', 'Milk    300', 6000, 'Flour    150', 'Eggs    4', 'Milk    200', 6000],
+    [''],
+  ],
+  [
     'lines drawn under their names',
     ['Capítulo 1: La sal', '═════', 6000, 'Capítulo 2', '─────────', 6000, 'Capítulo 3\n==========', 6000],
     ['Capítulo 1: La sal', 'Capítulo 2', 'Capítulo 3'],

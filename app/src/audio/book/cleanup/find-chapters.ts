@@ -4,11 +4,12 @@
 import { beginsLarge, countWords, endsSentence } from '../../../common/language/every-script.ts'
 import { isMatter } from '../../../common/language/matter.ts'
 import { type Count, countIn, isGreaterPart, LONGEST, plain } from './chapter-numbers.ts'
-import { contentsLines, linesListed } from './contents-lists.ts'
+import { contentsLines, endsInGap, linesListed } from './contents-lists.ts'
 import { hasHeadingForm, isHeading, isShouted, titleLike } from './headings.ts'
 import { blocksOf } from './lines.ts'
 import { SCENE_RX } from './scenes.ts'
 import { holdsSentences, isStory } from './story.ts'
+import { tidyTitle } from './titles.ts'
 
 // The lines that count the same, or are set alike
 
@@ -177,6 +178,9 @@ function read(lines: readonly string[]) {
     const isAlone = !lines[n - 1] || n < page
     if (!line || !isAlone || line.length > LONGEST) continue
     if (/^\p{Ll}/u.test(lines[n + 1] ?? '') && headingEnd(lines, n) === n + 1) continue
+    // "Eggs    3" among the rows of a table
+    const isRow = endsInGap(line) && [written(lines, n - 1, -1), written(lines, n + 1)].some(endsInGap)
+    if (isRow && !isHeading(line)) continue
     const count = countIn(line)
     if (count) {
       if (!counts.has(count.kind)) counts.set(count.kind, [])
@@ -431,15 +435,17 @@ function sectionsIn(heads: readonly Head[], series: readonly Series[], lines: nu
 
 /** The headings over pages of their own before the first chapter: a notice, an author's note, a story. */
 function frontPages(lines: readonly string[], first: number) {
-  const isHead = (line: string) => isHeading(line) || (isMatter(line) && !endsSentence(line))
-  const heads = lines.flatMap((line, n) => (n < first && line && !lines[n - 1] && isHead(line) ? n : []))
+  const isHead = (line: string, under = '') =>
+    (isHeading(line) || (isMatter(line) && !endsSentence(line))) && !/^\p{Ll}/u.test(under)
+  const heads = lines.flatMap((line, n) => (n < first && line && !lines[n - 1] && isHead(line, lines[n + 1]) ? n : []))
   return heads.filter((n, at) => {
     const text = lines.slice(n + 1, heads[at + 1] ?? first).join('\n')
-    const [opening = []] = blocksOf(text)
-    const isSure = isMatter(lines[n]) || endsSentence(lines[n])
-    // The book's own name and a speaker's come again, and under its printer's stand a place and a year.
-    const isOnly = lines.indexOf(lines[n]) === lines.lastIndexOf(lines[n])
-    return isOnly && endsSentence(opening.join(' ')) && (isStory(text) || (isSure && holdsSentences(text)))
+    const opening = (blocksOf(text)[0] ?? []).join(' ')
+    // The book's own name and a speaker's come again.
+    if (lines.indexOf(lines[n]) < lines.lastIndexOf(lines[n])) return false
+    if (isMatter(lines[n]) || endsSentence(lines[n])) return endsSentence(opening) && holdsSentences(text)
+    // "Ada Quill lives on an island." Under a printer's name stand a place and a year.
+    return holdsSentences(opening) && isStory(text) && !text.includes(tidyTitle(lines[n]))
   })
 }
 
@@ -489,7 +495,8 @@ export function chapterHeads(given: readonly string[], keepShort = false) {
   if (best) add(withText(best.heads, names.filter(isMore), text))
   const opening = add(joining)
   if (opening.length > 1) add(behindStory(lines, opening.at(-1)!.line))
-  if (keepShort && opening.length) add(frontPages(lines, opening[0].line))
+  // A long opening is kept as it is.
+  if (keepShort && opening.length && before[opening[0].line] <= LONG_OPENING) add(frontPages(lines, opening[0].line))
   const heads = add(partsOver(lines, opening, series))
   const noSubtitles = new Set([...links, ...sectionsIn(heads, series, lines.length).map(n => lines[n])])
   return { heads, contents, isNumbered: best?.sign === 'named', noSubtitles }

@@ -8,6 +8,7 @@ export {
   TITLE_PAGE,
 } from './chapters.ts'
 export { type Change, type CleanOptions, cleanText, RULES, type RuleId } from './clean.ts'
+export { WIDE_BLANK } from './contents-lists.ts'
 export { isHeading } from './headings.ts'
 export { stripGutenberg, stripIllustrations, withoutLicence } from './licence.ts'
 export { splitWords, wordsOf } from './line-rules.ts'

@@ -151,7 +151,7 @@ export interface BookWords {
 
 /** So many lines that go on in the next end in a word's own hyphen at most. */
 const MOST_HYPHENS = 1 / 25
-/** Of the words with one, so many also come without it: "to-day". */
+/** Of the words with one, so many also come without it: "to-day". One alone tells nothing. */
 const MOST_IN_ONE = 1 / 6
 
 export function wordsOf(texts: readonly string[]): BookWords {
@@ -175,7 +175,7 @@ export function wordsOf(texts: readonly string[]): BookWords {
     }
   }
   const inOne = parted.filter(word => known.has(word)).length
-  const isSeldom = inOne > parted.length * MOST_IN_ONE
+  const isSeldom = inOne > Math.max(1, parted.length * MOST_IN_ONE)
   return { known, areCut: parted.length > lines * MOST_HYPHENS ? 'often' : isSeldom ? 'seldom' : 'never' }
 }
 

@@ -182,16 +182,41 @@ test.each([
     'The Storm',
   ],
   ['MARA ELLISON', '“The sea keeps what it takes, and gives back nothing but the wood of our boats.” — Old saying', ''],
-])('a manuscript keeps its page before Chapter 1 under "%s", but a motto heads none', async (heading, page, title) => {
-  const chapters = ['Chapter 1', 'Chapter 2'].flatMap(name => [
-    name,
-    'The boat went out, and nobody waved. '.repeat(50),
-  ])
-  for (const gap of ['\n', '\n\n']) {
-    const file = bytes(['THE SALT ROAD', heading, page, ...chapters].join(gap))
-    const book = await readBook(file, 'a.txt', { keepShort: true })
-    expect(book.chapters.map(chapter => chapter.title)).toEqual([...(title ? [title] : []), 'Chapter 1', 'Chapter 2'])
-  }
+  ['ADA QUILL', `Ada Quill lives on an island. ${'She has a dog, two boats and no time for either. '.repeat(4)}`, ''],
+  [
+    'HARBOUR PRESS',
+    `This is a work of fiction. ${'Names and places are made up, and so are all the boats. '.repeat(4)}`,
+    '',
+  ],
+])(
+  'a manuscript keeps its page before Chapter 1 under "%s", but a motto, an author and a printer head none',
+  async (heading, page, title) => {
+    const chapters = ['Chapter 1', 'Chapter 2'].flatMap(name => [
+      name,
+      'The boat went out, and nobody waved. '.repeat(50),
+    ])
+    for (const gap of ['\n', '\n\n']) {
+      const file = bytes(['THE SALT ROAD', heading, page, ...chapters].join(gap))
+      const book = await readBook(file, 'a.txt', { keepShort: true })
+      expect(book.chapters.map(chapter => chapter.title)).toEqual([...(title ? [title] : []), 'Chapter 1', 'Chapter 2'])
+    }
+  },
+)
+
+test('a long opening of a manuscript stays whole, whatever stands in it', async () => {
+  const told = 'The wind came up at four, and by five nobody on the quay could hear the bell. '.repeat(40).trim()
+  const file = [
+    'THE SALT ROAD',
+    'For Tom, who never learned to row.',
+    'THE STORM',
+    told,
+    'Chapter 1',
+    told,
+    'Chapter 2',
+    told,
+  ]
+  const { chapters } = await readBook(bytes(file.join('\n\n')), 'a.txt', { keepShort: true })
+  expect(chapters[0].text).toBe(`For Tom, who never learned to row.\n\nTHE STORM\n\n${told}`)
 })
 
 test('letters that a Mac took apart are whole again, and a stress stays where it is', async () => {

@@ -7,6 +7,7 @@ import {
   splitWords,
   stripGutenberg,
   stripIllustrations,
+  WIDE_BLANK,
   withoutLicence,
 } from '../cleanup/index.ts'
 import { allAuthors } from './co-authors.ts'
@@ -84,7 +85,12 @@ const pdf: Reader = async (bytes, options) => {
   const text = options.keepShort ? splitWords(set).text : set
   const parts: Part[] = splitParts(text, options).map(part => ({ ...part, text: withoutMarks(part.text) }))
   if (heads) parts.push({ title: 'Page headers', text: heads, aside: true })
-  return { ...names, parts, warnings: [PDF_WARNING + (options.keepShort ? NO_PICTURES : PREPARE)] }
+  const seen = ({ title, text, ...part }: Part) => ({
+    ...part,
+    title: title.replaceAll(WIDE_BLANK, ''),
+    text: text.replaceAll(WIDE_BLANK, ''),
+  })
+  return { ...names, parts: parts.map(seen), warnings: [PDF_WARNING + (options.keepShort ? NO_PICTURES : PREPARE)] }
 }
 
 const rtf: Reader = async (bytes, options) => {

@@ -1,13 +1,14 @@
 import { PDFDocument, StandardFonts } from 'pdf-lib'
 import { expect, test } from 'vitest'
 import { addOutline, namedChapters } from '../../../../../test/books/index.ts'
+import { WIDE_BLANK } from '../../cleanup/index.ts'
 import { readBook } from '../read-file.ts'
 import { withHeadings } from './headings.ts'
 
 const TITLES = ['The Ferry', 'Salt', 'What the Tide Kept, and How Nobody Asked']
 const chapters = async (pdf: { save(): Promise<Uint8Array> }) => {
   const book = await readBook(await pdf.save(), 'book.pdf')
-  for (const { text } of book.chapters) expect(text).not.toMatch(/^#/m)
+  for (const { text } of book.chapters) expect(text).not.toMatch(/^#|\u2001/m)
   return book.chapters.map(({ title, text }) => [title, text.slice(0, 8), text.slice(-6)])
 }
 const FOUND = TITLES.map(title => [title, 'It began', 'ended.'])
@@ -59,7 +60,7 @@ test.each<[string, [string, number][], string[]]>([
       ['Fall', 20],
       ['“Most fickle of friends.”', 13],
     ],
-    ['# 21: Fall', '\u3000“Most fickle of friends.”'],
+    ['# 21: Fall', `${WIDE_BLANK}“Most fickle of friends.”`],
   ],
   [
     'a place under a prologue',
@@ -67,7 +68,7 @@ test.each<[string, [string, number][], string[]]>([
       ['Prologue', 18],
       ['London, 1893', 13],
     ],
-    ['Prologue', '\u3000London, 1893'],
+    ['Prologue', `${WIDE_BLANK}London, 1893`],
   ],
   [
     'a name in smaller type than its number',
@@ -85,6 +86,39 @@ test.each<[string, [string, number][], string[]]>([
     ],
     ['Prologue: The Fire'],
   ],
+  [
+    'a name under "1. Kapitel"',
+    [
+      ['1. Kapitel', 18],
+      ['Die Fähre', 13],
+    ],
+    ['1. Kapitel: Die Fähre'],
+  ],
+  [
+    'a name under a number in words',
+    [
+      ['Two', 24],
+      ['The Ferry', 16],
+    ],
+    ['# Two The Ferry'],
+  ],
+  [
+    'a part’s first chapter',
+    [
+      ['Part 2', 22],
+      ['The Sea', 22],
+      ['Chapter 5', 16],
+    ],
+    ['Part 2: The Sea', 'Chapter 5'],
+  ],
+  [
+    'an ornate initial behind a mark of speech',
+    [
+      ['The Ferry', 18],
+      ['“I', 40],
+    ],
+    ['# The Ferry', '“I'],
+  ],
 ])('a heading ends where the type gets smaller, but for a name: %s', (_, heading, lines) => {
   expect(found(heading, heading)).toEqual([lines, lines])
 })
@@ -97,7 +131,7 @@ test('a chapter’s name may be long, a quotation in large type is none', () => 
   ]
   const name = long.map((text): [string, number] => [text, 18])
   expect(found(name, name)).toEqual(Array(2).fill([`# ${long.join(' ')}`]))
-  const said = [...name.slice(0, 2), ['and tells nobody but the dog.', 18] as [string, number]]
+  const said = [...name.slice(0, 2), ['and tells nobody but the dog.', 18], ['Chapter 1', 18]] as typeof name
   expect(found(said, said)).toEqual(Array(2).fill(said.map(([text]) => text)))
 })
 
@@ -122,6 +156,24 @@ test('the book’s own name over its author’s is no chapter, though it is set 
   expect(pages.map(page => page.split('\n')[0])).toEqual(['The Salt Road', '# Salt', '# Fog'])
 })
 
+test.each<[string, [string, number][]]>([
+  ['an author’s name', [['Ada Quill', 14]]],
+  [
+    'a publisher’s name in the chapters’ type',
+    [
+      ['Harbour Press', 18],
+      ['First published on the quay, in a shed.', 9],
+    ],
+  ],
+])('%s under the book’s heads no chapter and is no part of one', (_, names) => {
+  const lines: [string, number][] = ['Salt', 'Fog', 'Tar'].flatMap(name => [
+    [name, 18],
+    [RAIN, 11],
+  ])
+  const page = [['The Salt Road', 24] as const, ...names, ...lines].map(([text, height]) => ({ text, height }))
+  expect(withHeadings([page], [])[0].match(/^# .*/gm)).toEqual(['# Salt', '# Fog', '# Tar'])
+})
+
 test('a contents page is known by the gaps before its page numbers', async () => {
   const { pdf } = await namedChapters(TITLES, 18)
   const page = pdf.insertPage(1, [420, 595])
@@ -131,7 +183,7 @@ test('a contents page is known by the gaps before its page numbers', async () =>
   }
   const { chapters, leftOut } = await readBook(await pdf.save(), 'book.pdf')
   expect(chapters.map(({ title }) => title)).toEqual(TITLES)
-  expect(leftOut?.map(({ text }) => text).join('\n')).toContain('Salt  4')
+  expect(leftOut?.map(({ text }) => text).join('\n')).toContain('Salt 4')
 })
 
 test('in one size, a heading stands apart, and a longer paragraph in its words does not', () => {

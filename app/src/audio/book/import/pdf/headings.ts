@@ -1,5 +1,6 @@
 import { countWords, endsSentence } from '../../../../common/language/every-script.ts'
 import { countIn, isBareNumeral, isGreaterPart } from '../../cleanup/chapter-numbers.ts'
+import { WIDE_BLANK } from '../../cleanup/contents-lists.ts'
 import { hasHeadingForm, isHeading } from '../../cleanup/headings.ts'
 import { keyOf } from '../../cleanup/titles.ts'
 import { bodyHeight, type SetLine } from './tops.ts'
@@ -15,6 +16,8 @@ interface Heading {
   from: number
   to: number
   text: string
+  /** It stands right under another one, as an author's name does. */
+  isLower?: boolean
 }
 
 /** Headings over less text than this are a title page's or an essay's. */
@@ -24,7 +27,7 @@ const MOST_UNDER_TITLE = 10
 /** "In Which Anna Learns That …" */
 const LONGEST = 180
 /** Longer sentences in large type are quotations, unless a number stands over them. */
-const LONGEST_SENTENCE = 80
+const LONGEST_SAID = 80
 const MOST_LINES = 8
 /** A title from the contents list is sure, however narrow the page. */
 const MOST_LISTED_LINES = 10
@@ -47,16 +50,21 @@ function entryOn(lines: readonly SetLine[], start: number, end: number, title: s
 /** "Chapter Twenty One" */
 const MOST_COUNTING = 3
 /** "Chapter 2: In Which Anna" goes on, "Chapter 2" has its name under it. */
-const isNamed = (line: string) => /[.:–—-]\s+\p{L}/u.test(line) || countWords(line) > MOST_COUNTING
-/** "Chapter 2" and "Prologue", under which a name may stand. */
-const isLabel = (line: string) => isHeading(line) && hasHeadingForm(line) && !isNamed(line)
+const isNamed = (line: string) => /^\P{L}*\p{L}.*[.:–—-]\s+\p{L}/u.test(line) || countWords(line) > MOST_COUNTING
+/** "Chapter 2", "Two" and "Prologue", under which a name may stand. */
+function isLabel(line: string) {
+  const form = countIn(line)?.form
+  return !isNamed(line) && (form ? !/named|unmarked/.test(form) : isHeading(line) && hasHeadingForm(line))
+}
 const QUOTED = /^["“”„«»‹›—–-]/
 const YEAR = /\d{4}$/
+/** An ornate one, which may stand among marks: “L’ */
+const INITIAL = /^["“„«‘—–.…\s]*\p{L}[’']?\s*$/u
 
 /** Whether a line under a heading is no more of it, but a motto or a place: it is smaller than the name. */
 function isUnder(line: SetLine, heading: SetLine) {
   const [words, over] = [line, heading].map(({ text }) => text.trim())
-  if (line.height >= heading.height || (isLabel(words) && countIn(words))) return false
+  if (line.height >= heading.height || (isLabel(words) && countIn(words)) || INITIAL.test(over)) return false
   return !isLabel(over) || QUOTED.test(words) || (YEAR.test(words) && !countIn(over))
 }
 
@@ -65,20 +73,28 @@ function largeType(lines: readonly SetLine[], starts: readonly number[]) {
   const least = bodyHeight(lines) * 1.15
   // A single letter is an ornate initial, unless chapters are counted so.
   const counted = lines.some(line => line.height > least && /^\s*II\b/.test(line.text))
-  const isLarge = ({ text, height }: SetLine) => height > least && (counted || !/^\s*\p{L}\s*$/u.test(text))
+  const isLarge = ({ text, height }: SetLine) => height > least && (counted || !INITIAL.test(text))
   const pageStarts = new Set(starts)
+  const isLower = (n: number) => n > 0 && !pageStarts.has(n) && isLarge(lines[n - 1])
+  const goesOn = (from: number, n: number) => {
+    const [first, line] = [lines[from], lines[n]]
+    if (pageStarts.has(n) || isUnder(line, lines[n - 1])) return false
+    // The author's name belongs to no chapter under it, and a part's to no "Chapter 1".
+    if (line.height > first.height) return !isLower(from)
+    return line.height === first.height || !isGreaterPart(first.text) || countIn(line.text)?.form !== 'word'
+  }
   const bySize = new Map<number, Heading[]>()
   for (let from = 0, to = 0; from < lines.length; from = Math.max(to, from + 1)) {
     to = from
-    const goesOn = () => to === from || (!pageStarts.has(to) && !isUnder(lines[to], lines[to - 1]))
-    while (to < lines.length && isLarge(lines[to]) && goesOn()) to++
+    while (to < lines.length && isLarge(lines[to]) && (to === from || goesOn(from, to))) to++
     const passage = lines.slice(from, to)
     const text = passage.map(line => line.text.trim()).join(' ')
-    const longest = endsSentence(text) && !isHeading(passage[0].text) ? LONGEST_SENTENCE : LONGEST
+    const isSaid = QUOTED.test(text) || passage.some(line => endsSentence(line.text))
+    const longest = isSaid && !isHeading(passage[0].text) ? LONGEST_SAID : LONGEST
     if (!/[\p{L}\d]/u.test(text) || passage.length > MOST_LINES || text.length > longest) continue
     const size = Math.max(...passage.map(line => line.height))
     if (!bySize.has(size)) bySize.set(size, [])
-    bySize.get(size)!.push({ from, to, text })
+    bySize.get(size)!.push({ from, to, text, isLower: isLower(from) })
   }
   return [...bySize].sort(([a], [b]) => b - a).map(([, found]) => found)
 }
@@ -90,7 +106,8 @@ function chapterLevel(levels: readonly Heading[][], wordsBefore: readonly number
     const words = level.map(({ to }, n) => wordsBefore[level[n + 1]?.from ?? wordsBefore.length - 1] - wordsBefore[to])
     const long = words.filter(count => count >= LEAST_WORDS)
     if (long.length < 2 || long.length < level.length / 2) continue
-    const isTitlePage = words[0] > 0 && words[0] <= MOST_UNDER_TITLE && !isHeading(level[0].text)
+    const isTitlePage =
+      words[0] > 0 && words[0] <= (level[0].isLower ? LEAST_WORDS : MOST_UNDER_TITLE) && !isHeading(level[0].text)
     chosen.push(...(isTitlePage ? level.slice(1) : level))
     if (!level.some(({ text }) => isGreaterPart(text))) break
   }
@@ -108,9 +125,6 @@ function marked(lines: readonly SetLine[], { from, to, text }: Heading) {
   if (more.length) return `${isBareNumeral(first) ? '# ' : ''}${first.replace(/[.:]$/, '')}: ${more.join(' ')}`
   return (isBareNumeral(first) ? '# ' : '') + first
 }
-
-/** Before the first line of a paragraph: it is no more of the heading over it. */
-const SET_IN = '\u3000'
 
 /**
  * Each page's text, in which the chapters' headings that the file's own contents list or their larger type gives
@@ -138,7 +152,7 @@ export function withHeadings(pages: readonly SetLine[][], outline: readonly Entr
       lines
         .slice(at, line)
         .map(({ text: words, opens }, n, all) => {
-          const text = under.has(at + n) ? SET_IN + words : words
+          const text = under.has(at + n) ? WIDE_BLANK + words : words
           // Set apart, the first line of a longer paragraph in a heading's words would begin a chapter.
           const isAlone = !all[n + 1]?.text.trim() || all[n + 1].opens
           const begins = isHeading(text) ? isAlone && (opens || endsSentence(all[n - 1]?.text ?? '')) : opens

@@ -3,6 +3,7 @@ import { dirname, join, sep } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { PDFDocumentProxy, TextItem, TextMarkedContent } from 'pdfjs-dist/types/src/display/api.js'
 import { PersonError } from '../../../../common/errors.ts'
+import { WIDE_BLANK } from '../../cleanup/contents-lists.ts'
 import { WITHIN_WORD, withWholeWords } from '../../cleanup/line-rules.ts'
 import { keyOf } from '../../cleanup/titles.ts'
 import { damaged } from '../failures.ts'
@@ -36,7 +37,7 @@ function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
     const isWithin = runsRight && line.text && /^ \S/.test(item.str) && Math.abs(x - line.right) < item.height / 50
     const text = /^[-\u2010]$/.test(item.str) ? CUT : isWithin ? item.str.slice(1) : item.str
     const isRow = runsRight && line.text.trim() && PAGE.test(item.str) && x - line.right > 2 * item.height
-    line.text = isRow ? `${line.text.trimEnd()}  ${text}` : line.text + (isApart ? ` ${text}` : text)
+    line.text = isRow ? `${line.text.trimEnd()} ${WIDE_BLANK}${text}` : line.text + (isApart ? ` ${text}` : text)
     if (item.str.trim()) {
       const height = Math.round(item.height * 2) / 2
       line.height = Math.min(line.height || height, height)
