@@ -24,7 +24,7 @@ const PHRASES = new Set(
 const NAMED =
   /^(?:an? )?(?:(?:author|editor|translator|publisher|historical)s?['’]?s? )?(?:note|preface|foreword|afterword)s?(?: (?:on|from|to|by|about) .*)?$|^(?:about (?:the|this)|also by|other books by) |^(?:cast|list) of characters$/
 /** "Über die Autorin", "Nota del autor", "От автора": who writes of the author outside English is hardly telling the story. */
-const OF_AUTHOR =
+export const OF_AUTHOR =
   /(?<!\p{L})(?:(?:aut(?:or(?:a|as|in|en|es|e|s|u|ului|ka)?|eure?s?|rice)|автор(?:а|е|ка|ки|ов)?)(?!\p{L})|författare|forfatter|kirjailija|szerző|yazar|συγγραφέ|penulis|tác giả)|作者|著者|저자|المؤلف|המחבר|نویسنده|مصنف|लेखक/u
 /** "20. About the Author", "Chapter 1: Dedication". */
 const NUMBER = /^(?:\p{L}+ )?\p{Nd}{1,3}\s*[.:–—-]\s*(?=\p{L})/u

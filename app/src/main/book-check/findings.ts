@@ -71,6 +71,7 @@ export function giveToAi(finding: BookFinding) {
 export function giveOwnWords(finding: BookFinding, words: string) {
   finding.fix = words
   finding.edited = true
+  delete finding.madeFrom
   delete finding.cut
 }
 

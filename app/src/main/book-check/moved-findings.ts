@@ -90,9 +90,10 @@ export function movedFindings(
     const { text, hash, title } = chapter
     if (finding.title)
       return title === finding.quote ? { ...finding, ...place, hash: hashText(`${title}\n${text}`) } : undefined
-    if (adds(finding) && !spots[n]) {
+    // Words written at its end since belong to its paragraph too.
+    if (adds(finding) && !(spots[n] && fillsLine(text, place.at, place.at + finding.quote.length))) {
       const after = afterParagraph(finding, text)
-      return after && { ...finding, ...after, chapter: place.chapter, hash }
+      if (after) return { ...finding, ...after, chapter: place.chapter, hash }
     }
     if (!spots[n]) return undefined
     const ctx = place.at < 0 || adds(finding) ? finding.ctx : around(text, place.at, finding.quote.length)

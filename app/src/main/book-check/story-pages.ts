@@ -1,4 +1,4 @@
-import { isMatter } from '../../common/language/matter.ts'
+import { isMatter, OF_AUTHOR } from '../../common/language/matter.ts'
 import { clamp } from '../../common/values.ts'
 import { numberOfTitle } from '../book-rules/chapter-label.ts'
 
@@ -40,8 +40,11 @@ export function storyPages(chapters: readonly { title: string; words: number }[]
 const TELLS =
   /^\s*(?:(?:\p{L}+ )?\p{Nd}{1,3}\s*[.:–—-]\s*)?(?:pr[oóò]l[oóò]o?g|[eé]p[ií]l[oóò]o?g|prelude|interlude|intermission|intermezzo|zwischenspiel|coda(?!\p{L})|пролог|эпилог|епілог|πρ[οό]λογ|επ[ιί]λογ|פרולוג|אפילוג|序[章幕]|終[章幕]|终章|尾[声聲]|楔子|引子|幕間|プロローグ|エピローグ|프롤로그|에필로그|서장|종장)/iu
 
-/** The pages that may get new paragraphs: an event may well belong into the prologue, however short that is meant to be. */
+/**
+ * The pages that may get new paragraphs: an event may well belong into the prologue, however short that is meant to be. A
+ * "Prólogo del autor" is a foreword.
+ */
 export function growingPages(chapters: readonly { title: string; words: number }[]) {
   const isStory = storyPages(chapters)
-  return chapters.map(({ title }, at) => isStory[at] || TELLS.test(title))
+  return chapters.map(({ title }, at) => isStory[at] || (TELLS.test(title) && !OF_AUTHOR.test(title.toLowerCase())))
 }

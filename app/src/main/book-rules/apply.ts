@@ -12,9 +12,13 @@ const insideWord = (text: string, at: number) => /^[\p{L}\p{M}\p{Nd}_]{2}$/u.tes
 function hasCopy(text: string, from: number, to: number) {
   const [before, quote, after] = [text.slice(0, from), text.slice(from, to), text.slice(to)]
   if (before.includes(quote) || after.includes(quote)) return true
-  const rest = ` ${wordKey(`${before}\n${after}`)} `
-  const sentences = sentencesIn(quote).map(sentence => wordKey(sentence.text))
-  return sentences.every(words => !words || rest.includes(` ${words} `))
+  const lines = `${before}\n${after}`.toLowerCase().split('\n')
+  return sentencesIn(quote).every(sentence => {
+    const words = wordKey(sentence.text)
+    // Few lines of a long chapter have it, and only those are read.
+    const longest = words.split(' ').reduce((one, other) => (other.length > one.length ? other : one))
+    return !words || lines.some(line => line.includes(longest) && ` ${wordKey(line)} `.includes(` ${words} `))
+  })
 }
 
 /**

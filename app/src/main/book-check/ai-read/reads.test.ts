@@ -276,6 +276,7 @@ describe('the stages', () => {
   test.each([
     ['Dedication', []],
     ['Author’s Note', []],
+    ['Prólogo del autor', []],
     ['Prologue', ['CHAPTER 1']],
     ['Epílogo: El faro', ['CHAPTER 1']],
     ['1. Interlude', ['CHAPTER 1']],

@@ -174,6 +174,20 @@ test('a letter, a sign or a scene break within new paragraphs is no label', () =
   expect([grown(story), grown(['Here are the new paragraphs:', ...story])]).toEqual([story, story])
 })
 
+test('nor is what the story itself lists, and what the chapter sets off as well', () => {
+  const story = [
+    NEW,
+    'The card asked what she feared.',
+    'A) The sea',
+    'B) The dark',
+    'That left plan B: she would swim.',
+    NEW,
+  ]
+  expect([grown(story), grown(['Here are the new paragraphs:', ...story])]).toEqual([story, story])
+  const diary = `Monday\n${AFTER}\nTuesday\nIt rained.`
+  expect(grown(['Wednesday', NEW, 'Thursday', NEW], diary)).toEqual([NEW, 'Thursday', NEW])
+})
+
 test('what stays reads whole, and short paragraphs are no remarks among their like', () => {
   expect(grown([NEW, `On the card stood ${'one word after another '.repeat(7)}:`])).toEqual([NEW])
   expect(grown([NEW, '- Ya voy.'], `${AFTER}\n- ¿Vienes?`)).toEqual([NEW, '- Ya voy.'])

@@ -62,9 +62,15 @@ function withoutAsides(lines: readonly string[], chapter: string) {
   const longest = Math.min(LONGEST, Math.max(...lines.map(lengthOf)) / 2)
   const isStory = (line: string) => !FENCE.test(line) && (isSaid(line) || lengthOf(line) > longest)
   const from = Math.max(0, lines.findIndex(isStory))
+  const isSetOff = (line: string) =>
+    /[\p{L}\p{N}]/u.test(line) && !line.endsWith(',') && !endsSentence(line) && !isStory(line)
+  // A diary's days, the speakers of a play, verse.
+  const own = chapter.split('\n').filter(isSetOff).map(endOf)
+  const isOwn = (line: string) => own.indexOf(endOf(line)) < own.lastIndexOf(endOf(line))
   // "Option 1:" and "Option 2:", or "A)" and "B)", tell the scene twice: labels are set alike.
   const isLabel = (line: string) =>
-    FENCE.test(line) || (!isStory(line) && (ALONE.test(line) || (/[\p{L}\p{N}]/u.test(line) && !endsSentence(line))))
+    FENCE.test(line) ||
+    (!isStory(line) && (ALONE.test(line) || /[:：\p{N}]$/u.test(line) || (isSetOff(line) && !isOwn(line))))
   const labels = lines.slice(0, from).filter(isLabel).map(endOf)
   const again = lines.findIndex((line, at) => at > from && isLabel(line) && labels.includes(endOf(line)))
   const once = again < 0 ? lines : lines.slice(0, again)
@@ -101,8 +107,14 @@ function bendsName(paragraphs: string, vocabulary: Vocabulary) {
 /** The line after the last new one, or new ones for another place. */
 const END = /^[ \t*#([]*END[ \t*#)\].]*$|(?<=\S)\s*\n[ \t#]*AFTER *:/m
 
-/** Option 1: She took the lamp. B) She left it. */
-const LABELLED = /\n|(?<=^[ \t]*(?:[^.!?:\n]{1,40}(?:\p{N}| (?!I)\p{Lu}) ?:|\(?(?:\p{L}|\p{N}+)\))) /mu
+/** Behind a label: Option 1: She took the lamp. B) She left it. */
+const LABELLED = /(?<=^(?:[^.!?:]{1,40}(?:\p{N}| (?!I)\p{Lu}) ?:|\(?(?:\p{L}|\p{N}+)\)))(?: |$)/u
+
+/** The labels of versions on lines of their own, but no list within the story is torn apart. */
+function withLabelsApart(lines: string[]) {
+  const first = lines.find(line => LABELLED.test(line) || lengthOf(line) > LONGEST) ?? ''
+  return LABELLED.test(first) ? lines.flatMap(line => line.split(LABELLED)) : lines
+}
 
 /** The new paragraphs in their place, or in a few words for the log why they can't be used. */
 export function readGrow(answer: string, text: string, vocabulary?: Vocabulary): Growth | { failed: string } {
@@ -115,10 +127,10 @@ export function readGrow(answer: string, text: string, vocabulary?: Vocabulary):
 
   const lines = written
     .split(END)[0]
-    .split(LABELLED)
+    .split('\n')
     .map(line => line.trim())
     .filter(line => line && !/^(?:AFTER|NEW) *:/i.test(line))
-  const story = withoutAsides(lines, text)
+  const story = withoutAsides(withLabelsApart(lines), text)
   const paragraphs = withoutCopies(story, anchor.text, text).join('\n\n')
   if (!paragraphs || /^\p{Ll}/u.test(paragraphs)) return { failed: 'nothing new' }
   const words = lengthOf(paragraphs)
