@@ -71,7 +71,6 @@ export function giveToAi(finding: BookFinding) {
 export function giveOwnWords(finding: BookFinding, words: string) {
   finding.fix = words
   finding.edited = true
-  delete finding.madeFrom
   delete finding.cut
 }
 
