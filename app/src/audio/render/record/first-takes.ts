@@ -39,7 +39,7 @@ async function speakBatch(session: Session, lines: readonly Line[], { engineId, 
   for (const { id } of lines) silent.add(id)
   const keep = (spoken: Spoken) => {
     const { id } = spoken.line
-    if (!silent.has(id) || !addSpoken(project, chapter, spoken, engineId, booth.now())) return
+    if (!silent.has(id) || !addSpoken(session, spoken, engineId)) return
     silent.delete(id)
     session.inARow = 0
     booth.tell('line', { pid: job.pid, cid: job.cid, lineId: id })

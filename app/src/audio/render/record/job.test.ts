@@ -103,6 +103,17 @@ describe('a recording job', () => {
     expect(chapter.lines[1].take).toBeGreaterThan(0)
   })
 
+  test('a take that is locked while others are spoken that were asked for with it stays', async () => {
+    const { record, chapter, recorder } = book(sentences(26))
+    await record({ noFix: true })
+    const last = chapter.lines[25]
+    recorder.once('line', () => {
+      last.locked = true
+    })
+    await record({ lineIds: chapter.lines.map(({ id }) => id), noFix: true })
+    expect([chapter.lines[0].take, last.take]).toEqual([1, 0])
+  })
+
   test('a locked sentence that is asked for by name keeps the best of its new takes', async () => {
     const { record, chapter, steer } = book([sentence(1)])
     const [line] = chapter.lines

@@ -22,7 +22,7 @@ async function speakAgain(session: Session, lines: readonly Line[], round: numbe
     const { id } = spoken.line
     if (made.has(id)) return
     const before = linesNow(session, [id])[0]?.take
-    const added = addSpoken(project, chapter, spoken, engineId, booth.now())
+    const added = addSpoken(session, spoken, engineId)
     if (!added) return
     // The take from before stays chosen until this one is known to be better.
     const isFirst = silent.delete(id)
@@ -58,7 +58,7 @@ export async function retake(session: Session, ids: readonly string[]) {
       session,
       lines.map(({ id }) => id),
     )
-    chooseBest(project, chapter, heard, session.wereLocked)
+    chooseBest(session, heard)
     for (const { id } of heard) booth.tell('line', { pid: job.pid, cid: job.cid, lineId: id })
     saveNow(project, chapter)
   }

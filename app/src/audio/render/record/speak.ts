@@ -21,8 +21,6 @@ export interface Sent {
   seed: number
   /** The auto-dial factor applied to it. */
   dial: number
-  /** Its lock was no hindrance: it was asked for by name. */
-  wasLocked: boolean
 }
 
 export interface Spoken extends Sent {
@@ -99,7 +97,6 @@ function prepare(
       file,
       seed: round * SEED_STEP + n + Math.trunc(spec.style.seedShift ?? 0),
       dial: positive(dials?.[spec.voice ?? '']) || 1,
-      wasLocked: line.locked,
     }
   })
 }

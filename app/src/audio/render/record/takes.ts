@@ -1,9 +1,10 @@
 import { rmSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { Project } from '../../book/project/project.ts'
-import type { Chapter, Line } from '../../book/project/records.ts'
+import type { Line } from '../../book/project/records.ts'
 import { better, type Rank, rank, type VoiceStats } from '../qa/index.ts'
 import { row, stats } from './listen.ts'
+import type { Session } from './session.ts'
 import { hasSound, type Spoken } from './speak.ts'
 
 /** Takes kept of a sentence. */
@@ -15,7 +16,7 @@ export const chosen = (line: Line) => line.takes[line.take]
  * Adds what was spoken to its line and chooses it. Null when the sentence left the chapter meanwhile, or when there is
  * no sound. The take tells what the line was like when it was sent out: one edited since is recorded again.
  */
-export function addSpoken(project: Project, chapter: Chapter, spoken: Spoken, engine: string, at: number) {
+export function addSpoken({ booth, project, chapter, wereLocked }: Session, spoken: Spoken, engine: string) {
   const { spec, n, file, secs, dial, flow, reply } = spoken
   const line = chapter.lines.find(({ id }) => id === spoken.line.id)
   if (!line) {
@@ -26,7 +27,7 @@ export function addSpoken(project: Project, chapter: Chapter, spoken: Spoken, en
   const before = chosen(line)
   const take = project.addTake(chapter, line, {
     n,
-    at,
+    at: booth.now(),
     fp: spec.fp,
     file: basename(file),
     secs,
@@ -39,7 +40,7 @@ export function addSpoken(project: Project, chapter: Chapter, spoken: Spoken, en
   delete line.refused
   // The line was changed back while it was spoken, or its take was locked: that stays.
   const isKept = before?.fp === line.fp && take.fp !== line.fp
-  if (before && (isKept || (line.locked && !spoken.wasLocked))) line.take = line.takes.indexOf(before)
+  if (before && (isKept || (line.locked && !wereLocked.has(line.id)))) line.take = line.takes.indexOf(before)
   return { line, take }
 }
 
@@ -55,7 +56,7 @@ export function sameFlagTwice(line: Line) {
  * Chooses the best current take of each line, the one chosen before on a tie, and drops the oldest of the rest. A take that
  * was locked meanwhile stays.
  */
-export function chooseBest(project: Project, chapter: Chapter, lines: readonly Line[], wereLocked: Set<string>) {
+export function chooseBest({ project, chapter, wereLocked }: Session, lines: readonly Line[]) {
   const usual = stats(project, chapter)
   for (const line of lines) {
     if (!line.locked || wereLocked.has(line.id)) line.take = bestOf(project, line, usual.get(line.voice))

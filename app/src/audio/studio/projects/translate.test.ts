@@ -263,6 +263,19 @@ test('what may stay in its language does so once the person carries on with the 
   expect(second.join()).not.toMatch(/sorry|nobody/)
 })
 
+test('however many paragraphs an AI leaves as they are, the person is asked once', async () => {
+  const { studio, book, sent, company, news } = withOwnKey()
+  const { pid, cids } = await book(CHAPTERS)
+  for (const at of [1, 3, 5, 7, 9]) await studio.editParagraph(pid, cids[0], at, ENGLISH)
+  company.reply = count => answering(sent[count - 1], paragraph => (paragraph === ENGLISH ? ENGLISH : undefined))
+  const made = studio.translate(pid, 'de')
+  await expect.poll(() => news.translate.at(-1)?.note).toMatch(/ and 2 more\..* stays so\.$/)
+  studio.pauseTranslate(false)
+  const { id, chapters } = await made
+  const { paragraphs } = studio.project(id).chapter(chapters[0].id)
+  expect(paragraphs.filter(paragraph => paragraph === ENGLISH)).toHaveLength(5)
+})
+
 test('a pause holds also while a company that is down is asked whether it answers again', async () => {
   const { studio, book, sent, company, logged, news } = withOwnKey()
   const { pid } = await book(CHAPTERS)

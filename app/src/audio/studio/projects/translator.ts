@@ -101,8 +101,6 @@ interface Refused {
   by: string
   /** That AI gave it back as it is. */
   isLeft: boolean
-  /** The AI that the person was told of with its first words. */
-  told?: string
 }
 
 const isForAll = (error: unknown) => {
@@ -117,7 +115,7 @@ function refusedWords(refused: readonly Refused[]) {
     return `“${beginning}${beginning === text ? '' : '…'}”${where && ` in “${where}”`}`
   })
   const more = refused.length > MOST_NAMED ? ` and ${refused.length - MOST_NAMED} more` : ''
-  const stays = refused.slice(0, MOST_NAMED).some(one => one.isLeft)
+  const stays = refused.some(({ isLeft }) => isLeft)
     ? ' If you carry on with the same AI, what it leaves as it is again stays so.'
     : ''
   return `The AI gave no translation for ${named.join(', ')}${more}. Choose another AI in Settings › Text AI and carry on. Or stop, change those words in the book and translate it again: the rest is kept.${stays}`
@@ -181,20 +179,22 @@ export class Translator {
 
   /** Asks again for what this AI has not refused itself, and for all of it each time that the person carries on. */
   async finish(tell: Tell) {
+    /** The AI that the person knows of as the one that gave none for what is left. */
+    let told = ''
     while (this.refused.length) {
       const one = this.refused.find(({ by }) => by !== this.who())
-      if (one) await this.orPause(tell, () => this.askAgain(one, tell))
+      if (one) await this.orPause(tell, () => this.askAgain(one, told, tell))
       else {
         this.pause(refusedWords(this.refused), `${this.refused.length} paragraph(s) without a translation`, tell)
-        for (const each of this.refused.slice(0, MOST_NAMED)) each.told = this.who()
+        told = this.who()
         await this.whilePaused(tell)
         for (const each of this.refused) each.by = ''
       }
     }
   }
 
-  private async askAgain(one: Refused, tell: Tell) {
-    const { paragraph, told } = one
+  private async askAgain(one: Refused, told: string, tell: Tell) {
+    const { paragraph } = one
     const [answer] = await this.ask([paragraph], { isTried: true }, tell).catch(error => {
       if (isForAll(error)) throw error
       return ['']
