@@ -150,6 +150,12 @@ describe('a store’s days that a spreadsheet took for others, where their own c
   it.each([
     ['the next column tells', [['10/01/2026', '10/31/2026']], [['2026-01-10', '10/31/2026']], ['2026-10']],
     [
+      'the next column tells of some months',
+      ['01/31', '02/28', '03/31'].map(end => [`${end.slice(0, 3)}01/2026`, `${end}/2026`]),
+      ['01/31', '02/28', '03/31'].map(end => [`2026-01-${end.slice(0, 2)}`, `${end}/2026`]),
+      ['2026-01', '2026-02', '2026-03'],
+    ],
+    [
       'their months tell',
       days.map(day => [`10/0${day}/2026`, `10/0${day}/2026`]),
       days.map(day => [`2026-0${day}-10`, `2026-0${day}-10`]),
@@ -185,6 +191,7 @@ it.each([
   ['the day it was made', 'report.xlsx', ['Made on', '10/31/2026'], OCTOBER],
   ['the month of its sales', 'report.xlsx', ['Sales period: October 2026', '06/15/2026'], OCTOBER],
   ['when it was downloaded', 'report 2026-11-02.xlsx', [], ['2026-10-11']],
+  ['the year of its sales', 'report.xlsx', ['From 01/01/2026 To 12/31/2026'], ['2026-03-01', '2026-05-01']],
 ])('a store’s own workbook that says %s keeps its days where spreadsheets put the day first', async (...given) => {
   const [, file, top, days] = given
   const head = ['Transaction Date', 'Title', 'Primary ISBN', 'Qty', 'Earnings Amount', 'Earnings Currency']
@@ -192,6 +199,14 @@ it.each([
   const rows = days.map((day, n) => [day, 'The Lamp', '', n + 1, 3.5, 'EUR'])
   await bring(file, workbook({ Report: [top, [], head, ...rows] }), 'dmy')
   expect(ledger.rows.map(({ date }) => date)).toEqual(days)
+})
+
+it('a month that a spreadsheet misread above a table doesn’t vouch for the days that it misread there', async () => {
+  const head = ['Transaction Date', 'Title', 'Primary ISBN', 'Qty', 'Earnings Amount', 'Earnings Currency']
+  const { bring, ledger } = sales()
+  const top = ['Period from', '2026-01-10', 'to', '10/31/2026']
+  await bring('saved.xlsx', workbook({ Report: [top, head, ['2026-01-10', 'The Lamp', '', 1, 3.5, 'EUR']] }), 'dmy')
+  expect(ledger.rows.map(({ date }) => date)).toEqual(['2026-10-01'])
 })
 
 it('of a report whose end column kept its dates, also the few days that lie as near the other way are put right', async () => {

@@ -24,9 +24,12 @@ const REFUSES = new RegExp(
     'ohne|nicht|kein\\w*|weg|pas|sin|senza|sem|zonder|geen|niet|utan|uden|uten|ikke|inte|bez|nie',
   ].join('|')})\\b`,
 )
-/** A clause that begins anew after one that refuses: "no glow, make it bigger", "no glow, title at the bottom". */
+/**
+ * A clause that begins anew after one that refuses: "no glow, make it bigger", "no glow, title at the bottom". An "or" goes
+ * on with the list: "no banner, big letters or title at the top".
+ */
 const ASKS =
-  /\b(?:add|give|make|move|place|put|set|use|want|with|an?|just|only|bigger|larger|smaller|bolder|higher|lower)\b|\btitle (?:at|in) |^author.* (?:at|in) /
+  /\b(?:add|give|make|move|place|put|set|use|want|with|an?|bigger|larger|smaller|bolder|higher|lower)\b|^(?!.* or )(?:.*\b(?:just|only|title (?:at|in))|author.* (?:at|in)) /
 
 const JOINTS = /([,;.!?\n]|\b(?:and|(?<!anything )but|then)\b|(?=\b(?:without|no)\b))/
 

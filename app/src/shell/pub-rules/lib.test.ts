@@ -153,6 +153,7 @@ describe('store words', () => {
     ['**No f***ing way!** F**k **it**', '<p><b>No f***ing way!</b> F**k <b>it</b></p>', 'No f***ing way! F**k it'],
     ['B**** to “**the** a**”', '<p>B**** to “<b>the</b> a**”</p>', 'B**** to “the a**”'],
     ['What the **** is **this**?', '<p>What the **** is <b>this</b>?</p>', 'What the **** is this?'],
+    ['A f***ing, b****… f**k!', '<p>A f***ing, b****… f**k!</p>', 'A f***ing, b****… f**k!'],
     ['un**believ**able', '<p>un<b>believ</b>able</p>', 'unbelievable'],
     ['これはAIの物語です。', '<p>これはAIの物語です。</p>', 'これはAIの物語です。'],
     ['Он работает в NASA.', '<p>Он работает в NASA.</p>', 'Он работает в NASA.'],

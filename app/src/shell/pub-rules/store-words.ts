@@ -9,11 +9,11 @@ const BOTH = /\*{3}(?=[^\s*]).+?(?<=[^\s*])\*{3}/g
 /** Where words have no blanks between them, emphasis begins in the middle of a line. */
 const IN_WORD = '(?![\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Thai}])[\\p{L}\\p{M}\\p{N}*]'
 /**
- * Two that begin within a word end at one: those of "f**k, “**no**”" don't belong together. Four in a row and those at the
- * end of "b****" open nothing.
+ * Two that begin within a word end at one: those of "f**k, “**no**”" don't belong together. Only the first two of a run open
+ * anything, and four in a row, as at the end of "b****", nothing.
  */
 const BOLD = new RegExp(
-  `(?<!${IN_WORD})\\*\\*(?!\\*\\*).+?\\*\\*|\\*\\*(?!\\*|(?<=\\*{3})\\s)(?:(?!\\*\\*).)+(?<=\\S)\\*\\*(?!(?<=\\p{P}\\*\\*)\\p{L})`,
+  `(?<!${IN_WORD})\\*\\*(?!\\*\\*).+?\\*\\*|(?<!\\*)\\*\\*(?:(?!\\*\\*).)+(?<=\\S)\\*\\*(?!(?<=\\p{P}\\*\\*)\\p{L})`,
   'gu',
 )
 /** The star of a scene break ("***") opens nothing, and one inside a word or a sum is no emphasis. */

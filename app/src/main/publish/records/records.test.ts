@@ -355,7 +355,8 @@ describe('of two titles of one book, as a backup brings them back', () => {
     const { start, ok, ctx, begun, listed } = await broughtBack()
     ctx.records.save(begun.id, { parts: { audio: 'audio:p7' } })
     await ok('sales.add', { recId: begun.id, title: 'Salt', date: '2026-10', units: 3 })
-    expect((await start('audio:p7', { fromBook: '12' })).parts.audio).toBe('audio:p7')
+    const found = await start('audio:p7', { fromBook: '12' })
+    expect([found.id, found.parts.audio]).toEqual(['rfinished', 'audio:p7'])
     expect(await listed()).toEqual([['rfinished', 3]])
   })
 

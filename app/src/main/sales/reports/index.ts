@@ -13,6 +13,7 @@ import { d2d, publishdrive, streetlib } from './distributors.ts'
 import { apple, bn, google, kobo } from './ebook-stores.ts'
 import { ingram } from './ingram.ts'
 import { generic } from './loose.ts'
+import type { Cell } from './numbers.ts'
 import { own } from './own-list.ts'
 import { STORE_NAME, type StoreId } from './stores.ts'
 import {
@@ -21,6 +22,7 @@ import {
   docMonth,
   type Failure,
   fail,
+  isRealDay,
   NO_MONEY,
   NOT_A_REPORT,
   type Reader,
@@ -138,9 +140,14 @@ function finish({ store, rows, bad, warnings }: Bag): Report {
   return { ok: true, store, storeName: STORE_NAME.get(store) ?? store, rows, warnings: told, period }
 }
 
+/** In words: a day above the table is as misread as those in it, and the file's name may hold the one of its download. */
+function saidMonth({ sheets }: Doc) {
+  const worded = (row: Cell[]) => row.map(cell => (isRealDay(cell) ? '-' : cell))
+  return docMonth({ name: '', sheets: sheets.map(sheet => ({ ...sheet, rows: sheet.rows.slice(0, 25).map(worded) })) })
+}
+
 function readWith(doc: Doc, home: Order, turned = false) {
-  // The file's name may hold the day on which it was downloaded.
-  const unsettled: Unsettled = { home, turned, met: false, abroad: false, month: docMonth({ ...doc, name: '' }) }
+  const unsettled: Unsettled = { home, turned, met: false, abroad: false, month: saidMonth(doc) }
   const answer = read({ ...doc, sheets: doc.sheets.map(sheet => ({ ...sheet, unsettled })) })
   return { answer, unsettled }
 }

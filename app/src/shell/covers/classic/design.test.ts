@@ -84,6 +84,7 @@ test.each([
   ['', {}],
   ['not gold, and no glow or outline', {}],
   ['no glow, title at the bottom', { position: 'bottom' }],
+  ['no banner, big letters or title at the top', {}],
   ['nothing fancy, just white serif letters', { palette: 'white', kind: 'serif' }],
   ['huge letters without a banner', { template: 'impact' }],
 ])('the author’s wishes in “%s”', (note, wishes) => {
