@@ -233,6 +233,15 @@ test.each(['#', '- # -', 'Page #', 'Page # of 60', '[#]', '# MARA ELLISON', 'THE
   },
 )
 
+test('marked headings open the chapters, not the running titles and sections that a contents page names, too', () => {
+  const names = ['1 Salt', '2 Fog', '3 Tar', '4 Rope', '5 Home']
+  const rows = names.flatMap((name, n) => [`${name} . . . . ${9 * n + 5}`, `${n + 1}.1 Dawn . . . . ${9 * n + 5}`])
+  // The list runs over two pages, with a running title on the second.
+  const list = ['# Contents', ...rows.slice(0, 6), 'Contents', ...rows.slice(6)]
+  const chapters = names.flatMap((name, n) => [`# ${name}`, `${n + 1}.1 Dawn`, 4000, name, 4000])
+  expect(titlesIn(written(...list, ...chapters))).toEqual(names)
+})
+
 test('story under the heading of a list is read', () => {
   expect(titlesIn(written('# Contents', 6000, '# Salt', 6000))).toEqual(['Contents', 'Salt'])
 })

@@ -112,6 +112,15 @@ test.each<[string, [string, number][], string[]]>([
     ['Part 2: The Sea', 'Chapter 5'],
   ],
   [
+    'a part’s first chapter in type of the same size',
+    [
+      ['Part 2', 18],
+      ['The Sea', 18],
+      ['Chapter 5', 18],
+    ],
+    ['Part 2: The Sea', 'Chapter 5'],
+  ],
+  [
     'an ornate initial behind a mark of speech',
     [
       ['The Ferry', 18],
@@ -119,8 +128,25 @@ test.each<[string, [string, number][], string[]]>([
     ],
     ['# The Ferry', '“I'],
   ],
+  [
+    'an ornate initial of a question',
+    [
+      ['Niebla', 18],
+      ['¿Y', 40],
+    ],
+    ['# Niebla', '¿Y'],
+  ],
 ])('a heading ends where the type gets smaller, but for a name: %s', (_, heading, lines) => {
   expect(found(heading, heading)).toEqual([lines, lines])
+})
+
+test('a motto belongs to no number, however short that is', () => {
+  const motto = '“Most fickle of friends.”'
+  const chapters = ['I', 'II'].map((number): [string, number][] => [
+    [number, 24],
+    [motto, 14],
+  ])
+  expect(found(...chapters)).toEqual(['# I', '# II'].map(name => [name, WIDE_BLANK + motto]))
 })
 
 test('a chapter’s name may be long, a quotation in large type is none', () => {

@@ -59,12 +59,12 @@ function isLabel(line: string) {
 const QUOTED = /^["“”„«»‹›—–-]/
 const YEAR = /\d{4}$/
 /** An ornate one, which may stand among marks: “L’ */
-const INITIAL = /^["“„«‘—–.…\s]*\p{L}[’']?\s*$/u
+const INITIAL = /^[^\p{L}\p{N}]*\p{L}[’']?\s*$/u
 
 /** Whether a line under a heading is no more of it, but a motto or a place: it is smaller than the name. */
 function isUnder(line: SetLine, heading: SetLine) {
   const [words, over] = [line, heading].map(({ text }) => text.trim())
-  if (line.height >= heading.height || (isLabel(words) && countIn(words)) || INITIAL.test(over)) return false
+  if (line.height >= heading.height || (isLabel(words) && countIn(words))) return false
   return !isLabel(over) || QUOTED.test(words) || (YEAR.test(words) && !countIn(over))
 }
 
@@ -81,7 +81,7 @@ function largeType(lines: readonly SetLine[], starts: readonly number[]) {
     if (pageStarts.has(n) || isUnder(line, lines[n - 1])) return false
     // The author's name belongs to no chapter under it, and a part's to no "Chapter 1".
     if (line.height > first.height) return !isLower(from)
-    return line.height === first.height || !isGreaterPart(first.text) || countIn(line.text)?.form !== 'word'
+    return !isGreaterPart(first.text) || countIn(line.text)?.form !== 'word'
   }
   const bySize = new Map<number, Heading[]>()
   for (let from = 0, to = 0; from < lines.length; from = Math.max(to, from + 1)) {
