@@ -1,8 +1,11 @@
 // A new person who came for manga gets both models it takes, on the built suite.
 
 import { afterAll, expect, test } from 'vitest'
+import type { Forge } from '../../src/shell/lib.ts'
 import { PAINTER, WRITER } from '../../stand-ins/world.ts'
 import { wholeSuite } from '../person.ts'
+
+declare const QF: Forge
 
 const suite = await wholeSuite({ signedIn: true, prefs: { onboarded: false, step: 'purpose' } })
 const { shell, world } = suite
@@ -38,6 +41,9 @@ test('with the art model alone they are told of the writer before an idea can fa
   await row(`${WRITER.name} (writer)`).getByText('In use').waitFor()
   await button('Back to what I was starting').click()
   await shell.getByText('A writer is needed too').waitFor({ state: 'detached' })
+  // Until the page has heard that its download is over, an idea would have to wait.
+  const isHeard = () => shell.locator('body').evaluate(() => !QF.S.ai?.manga?.downloading && !QF.S.ai?.manga?.noWriter)
+  await expect.poll(isHeard).toBe(true)
 
   await shell.getByPlaceholder(/^Who is in it/).press('Enter')
   await suite.sees('manga', '#xt-brf-text')
