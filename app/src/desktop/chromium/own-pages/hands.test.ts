@@ -87,6 +87,28 @@ test('a page that has not yet heard that the keys are gone does not keep them by
   await eventually(() => shell.frame.evaluate('came && !document.hasFocus()')).toBe(true)
 })
 
+test('no page takes the keys from an open menu; what is typed right after it is in the field again', async () => {
+  desktop.menu.setApplicationMenu([{ label: 'File', items: [{ label: 'New', action() {} }] }])
+  const { frame } = await add('shell', { body: FIELD })
+  await frame.locator('#field').click()
+  for (const [key, name] of [
+    ['F10', 'File'],
+    ['ArrowDown', 'New'],
+  ]) {
+    await tab.keyboard.press(key)
+    const entry = tab.getByRole('menuitem', { name })
+    const hasKeys = () => entry.evaluate(element => element === document.activeElement)
+    await eventually(hasKeys).toBe(true)
+    await frame.evaluate('second.focus()')
+    await eventually(hasKeys).toBe(true)
+  }
+  // The window's word that the keys are back is late.
+  await tab.locator('iframe[name=shell]').evaluate(frame => delete frame.dataset.here)
+  await tab.keyboard.press('Escape')
+  await tab.keyboard.type('An owl')
+  await eventually(() => frame.evaluate('second.value')).toBe('An owl')
+})
+
 test('what is typed reaches the page that it was typed in, however late the suite hears of it', async () => {
   const shell = await add('shell', { body: FIELD, rect: LEFT })
   const outside = desktop.createView({})

@@ -184,6 +184,24 @@ test('what is typed right after a screen reader wrote, or moved the focus, loses
   await value('[text.value, rich.textContent.trim()]').toEqual(['ababab', 'ababab'])
 })
 
+test('a selection made while the page tells of a change is not lost', async () => {
+  await page.runScript('text.value = "The ferry"; rich.focus()')
+  await eventually(() => box('Text').inputValue()).toBe('The ferry')
+  await hasKeys(box('Rich'))
+  await page.runScript(`setTimeout(() => {
+    text.setRangeText(' came', 9, 9, 'end')
+    text.dispatchEvent(new Event('input', { bubbles: true }))
+  }, 50)`)
+  await box('Text').evaluate((field: HTMLTextAreaElement) => {
+    // The news waits for its turn meanwhile.
+    for (const end = performance.now() + 300; performance.now() < end; );
+    field.select()
+    field.focus()
+  })
+  await tab.keyboard.press('Delete')
+  await value('text.value').toBe('')
+})
+
 test('a text box keeps the keys, and what is composed in it, when something before it leaves the page', async () => {
   await page.runScript('text.value = ""; text.focus(); text.insertAdjacentHTML("beforebegin", "<p id=gone>Saving</p>")')
   const saving = tree.getByText('Saving')

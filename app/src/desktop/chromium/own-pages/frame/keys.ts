@@ -77,6 +77,15 @@ export function followKeys(send: Send) {
 
   const sayTaken = () => document.hasFocus() && tellWindow({ type: 'took' })
 
+  function goTo(wanted: typeof place) {
+    if (!wanted) return
+    const { element, options } = wanted
+    // Focused by a press, it shows no ring, and a browser gives it none by focusing it again.
+    if (options?.focusVisible && element === document.activeElement && !element.matches(':focus-visible'))
+      element.blur()
+    if (element !== document.activeElement) focus.call(element, options)
+  }
+
   function take() {
     const wanted = place
     hasKeys = true
@@ -84,12 +93,7 @@ export function followKeys(send: Send) {
       window.focus()
       sayTaken()
     }
-    if (!wanted) return
-    const { element, options } = wanted
-    // Focused by a press, it shows no ring, and a browser gives it none by focusing it again.
-    if (options?.focusVisible && element === document.activeElement && !element.matches(':focus-visible'))
-      element.blur()
-    if (element !== document.activeElement) focus.call(element, options)
+    goTo(wanted)
   }
 
   /** What gets the focus then has to show it: a part of the page that only holds controls passes it on to the first. */
@@ -115,6 +119,8 @@ export function followKeys(send: Send) {
     if (!event.isTrusted) return
     tellWindow({ type: 'focus' })
     if (!hasKeys) tellWindow({ type: 'entered' })
+    // A menu that had the keys is closed: what is typed before the window's word of it belongs there too.
+    else if (document.activeElement === document.body) goTo(place)
     hasKeys = true
   })
   addEventListener('blur', () => tellWindow({ type: 'blur' }))

@@ -13,6 +13,15 @@ let focusInTree = () => false
 /** The window's own dialogs and menus keep the keys while they are open. */
 const isBusy = () => document.querySelector('dialog[open], .menu, .menu-bar:focus-within') !== null
 
+/** What has the keys of an open menu or of its bar, until they are given back or the person presses elsewhere. */
+let inMenu: HTMLElement | null = null
+export const leaveMenu = () => {
+  inMenu = null
+}
+document.addEventListener('focusin', ({ target }) => {
+  inMenu = target instanceof HTMLElement && target.closest('.menu-bar, .menu-layer') ? target : null
+})
+
 /** What an input method is at work in: moved away from there, the focus would end what it has begun. */
 let composed: EventTarget | null = null
 const isComposing = () => composed !== null && composed === document.activeElement
@@ -27,6 +36,7 @@ document.addEventListener('compositionend', () => {
 /** Gives the keys back to the page that had them. */
 export function focusKeys() {
   const field = byId('keys')
+  leaveMenu()
   // What is composed goes to the right page from anywhere.
   if (!holder && isComposing()) return tellFrames(() => ({ type: 'keys', on: false }))
   const isInTree = !holder && focusInTree()
@@ -49,8 +59,14 @@ export function giveKeys(page: HTMLElement | null) {
   bringBackKeys()
 }
 
-export function bringBackKeys() {
+function bringBackKeys() {
   if (!isBusy()) focusKeys()
+}
+
+/** That page took them by itself, perhaps on an earlier word that it has heard only now. */
+export function keysTaken(page: HTMLElement) {
+  if (inMenu?.checkVisibility()) inMenu.focus()
+  else if (!hasKeys(page)) bringBackKeys()
 }
 
 export const hasKeys = (page: HTMLElement) => page === (holder ?? outside)

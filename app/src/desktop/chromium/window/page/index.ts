@@ -5,7 +5,7 @@ import { readClipboard, writeClipboard } from './clipboard.ts'
 import { byId, h, icon } from './dom.ts'
 import { followDrops } from './drops.ts'
 import { fileDialog } from './file-dialog.ts'
-import { bringBackKeys, focusKeys, giveKeys, hasKeys } from './focus.ts'
+import { focusKeys, giveKeys, hasKeys, keysTaken, leaveMenu } from './focus.ts'
 import { hearFrames, tellFrame, tellFrames } from './frames.ts'
 import { followKeys } from './keyboard.ts'
 import { connect } from './link.ts'
@@ -295,11 +295,10 @@ hearFrames({
     // Else it is only the echo of the suite's own word.
     if (!hasKeys(frame)) sayFocus(frame)
   },
-  took(frame) {
-    if (!hasKeys(frame)) bringBackKeys()
-  },
+  took: keysTaken,
   press(x, y) {
     Object.assign(pointer, { x, y })
+    leaveMenu()
     bar.pressed()
   },
   keyed: trees.begin,

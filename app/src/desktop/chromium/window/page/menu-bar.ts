@@ -36,8 +36,8 @@ export function menuBar(link: Link) {
         closed() {
           open = null
           title.setAttribute('aria-expanded', 'false')
-          // Not while its neighbour takes its place.
-          setTimeout(() => open === null && show(false))
+          // Not while its neighbour takes its place, nor when the keys are in the bar again by then.
+          setTimeout(() => open === null && !bar.contains(document.activeElement) && show(false))
         },
         beside: step => openTitle((at + step + rows.length) % rows.length, true),
       },

@@ -91,7 +91,10 @@ export function createTree(view: ViewScene, link: Link): PageTree {
     for (const id of gone) frame.elements.delete(id)
     for (const change of changes) {
       const box = frame.elements.get(change.id)
-      if (isBox(box)) texts.hear(box, change)
+      if (!isBox(box)) continue
+      // A selection that was made a moment ago and is still to be told of: what is heard now takes its place here.
+      if (box === document.activeElement) followSelection(box)
+      texts.hear(box, change)
     }
     frame.focus = (focus !== null && frame.elements.get(focus)) || null
     // Else it is still to hear of it.
