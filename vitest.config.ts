@@ -1,7 +1,7 @@
 import { defineConfig } from 'vitest/config'
 import { BaseSequencer, type Reporter, type TestSpecification } from 'vitest/node'
 
-/** Names every test that needed a second try, each a fault to find, and closes with the counts on a line of their own. */
+/** Names every test that needed a second try, each a fault to find, with its errors, and closes with the counts on a line of their own. */
 const counts: Reporter = {
   onTestRunEnd(modules) {
     let passed = 0
@@ -13,8 +13,9 @@ const counts: Reporter = {
         const state = test.result().state
         if (state === 'passed') passed++
         if (state === 'failed') failed++
-        if (test.diagnostic()?.flaky)
-          console.log(`Passed only when tried again: ${module.relativeModuleId} › ${test.fullName}`)
+        if (!test.diagnostic()?.flaky) continue
+        console.log(`Passed only when tried again: ${module.relativeModuleId} › ${test.fullName}`)
+        for (const { message, stack } of test.result().errors ?? []) console.log(stack || message)
       }
     }
     console.log(`\n${passed} passed, ${failed} failed`)
