@@ -168,13 +168,18 @@ test('F6 leads to an element that shows it, though it was pressed before or only
   const audio = await add('audio', { body: FIELD, rect: RIGHT })
   const button = shell.frame.locator('#pressed')
   const isSeen = () => button.evaluate(element => element.matches(':focus-visible'))
+  // Not by a press: until the suite has answered it, F6 counts from the page before.
+  async function toAudio() {
+    audio.page.focus()
+    await eventually(() => audio.frame.evaluate('document.hasFocus()')).toBe(true)
+  }
   await button.click()
   expect(await isSeen()).toBe(false)
-  await audio.frame.locator('#field').click()
+  await toAudio()
   await tab.keyboard.press('F6')
   await eventually(isSeen).toBe(true)
   await shell.frame.evaluate('part.focus()')
-  await audio.frame.locator('#field').click()
+  await toAudio()
   await tab.keyboard.press('F6')
   await eventually(isSeen).toBe(true)
 })

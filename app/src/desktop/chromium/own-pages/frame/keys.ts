@@ -62,6 +62,8 @@ function pressOnce() {
 export function followKeys(send: Send) {
   const { focus } = HTMLElement.prototype
   let hasKeys = false
+  /** They are back, as from a menu that has closed, and the window's word of it is still to come. */
+  let isBack = false
   /** Where the keys go when they come back, and how the page asked for that. */
   let place: { element: HTMLElement; options?: FocusOptions } | null = null
 
@@ -89,6 +91,7 @@ export function followKeys(send: Send) {
   function take() {
     const wanted = place
     hasKeys = true
+    isBack = false
     if (!document.hasFocus()) {
       window.focus()
       sayTaken()
@@ -119,11 +122,18 @@ export function followKeys(send: Send) {
     if (!event.isTrusted) return
     tellWindow({ type: 'focus' })
     if (!hasKeys) tellWindow({ type: 'entered' })
-    // A menu that had the keys is closed: what is typed before the window's word of it belongs there too.
-    else if (document.activeElement === document.body) goTo(place)
+    else isBack = true
     hasKeys = true
   })
   addEventListener('blur', () => tellWindow({ type: 'blur' }))
+  addEventListener(
+    'keydown',
+    () => {
+      if (isBack && document.activeElement === document.body) goTo(place)
+      isBack = false
+    },
+    true,
+  )
   addEventListener(
     'pointerdown',
     ({ isTrusted, clientX, clientY }) => {
