@@ -316,7 +316,8 @@ describe('the Cast tab', () => {
       return (await name.screenshot({ animations: 'disabled' })).toString('base64')
     }
     await page.evaluate(() => document.fonts.ready)
-    expect(await drawn('Öz')).not.toBe(await drawn('Oz'))
+    // The page may draw its rows anew in between, with their own names.
+    await expect.poll(async () => (await drawn('Öz')) === (await drawn('Oz'))).toBe(false)
   })
 
   test('the teller’s banner stays after a failure, and goes for good with No thanks', async () => {
