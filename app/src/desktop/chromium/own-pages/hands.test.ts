@@ -109,6 +109,25 @@ test('no page takes the keys from an open menu; what is typed right after it is 
   await eventually(() => frame.evaluate('second.value')).toBe('An owl')
 })
 
+test('held too long in a menu, Enter presses nothing on the page', async () => {
+  const done: string[] = []
+  desktop.menu.setApplicationMenu([{ label: 'File', items: [{ label: 'New', action: () => done.push('new') }] }])
+  const script = 'presses = 0; draw.onclick = () => presses++; draw.focus()'
+  const { page, frame } = await add('shell', { body: '<button id="draw">Draw</button>', script })
+  page.focus()
+  await eventually(() => frame.evaluate('document.activeElement.id')).toBe('draw')
+  await tab.keyboard.press('F10')
+  await tab.locator('.menu-title:focus').waitFor()
+  await tab.keyboard.press('ArrowDown')
+  await tab.locator('.menu-row:focus').waitFor()
+  // The window's word that the keys are back is late.
+  await tab.locator('iframe[name=shell]').evaluate(frame => delete frame.dataset.here)
+  for (const _ of [1, 2, 3]) await tab.keyboard.down('Enter')
+  await tab.keyboard.up('Enter')
+  await eventually(() => done).toEqual(['new'])
+  expect(await frame.evaluate('presses')).toBe(0)
+})
+
 test('what is typed reaches the page that it was typed in, however late the suite hears of it', async () => {
   const shell = await add('shell', { body: FIELD, rect: LEFT })
   const outside = desktop.createView({})

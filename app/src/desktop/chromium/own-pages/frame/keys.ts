@@ -128,7 +128,9 @@ export function followKeys(send: Send) {
   addEventListener('blur', () => tellWindow({ type: 'blur' }))
   addEventListener(
     'keydown',
-    () => {
+    ({ repeat }) => {
+      // Held since the menu was open, Enter would press the button that gets the focus.
+      if (repeat) return
       if (isBack && document.activeElement === document.body) goTo(place)
       isBack = false
     },
