@@ -192,7 +192,7 @@ describe('checking a chapter', () => {
     expect(await lit()).toEqual([expect.stringContaining('Ferrymen never hurry')])
     await it.button(/You could ask it to lift/).click()
     await expect.poll(lit, { timeout: 10_000 }).toEqual([expect.stringContaining('said the girl')])
-    expect(await it.inPage(A => A.player.currentTime - A.player.played.start(0))).toBeLessThan(4)
+    expect(await it.inPage(A => A.player.played.start(0)), 'from its own place').toBeCloseTo(map[2].t0, 1)
     await it.page.keyboard.press('Escape')
     expect(await it.inPage(A => A.player.paused)).toBe(true)
   })
