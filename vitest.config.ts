@@ -1,7 +1,10 @@
 import { defineConfig } from 'vitest/config'
 import { BaseSequencer, type Reporter, type TestSpecification } from 'vitest/node'
 
-/** Names every test that needed a second try, each a fault to find, with its errors, and closes with the counts on a line of their own. */
+/**
+ * Names every test that needed a second try, each a fault to find, with its errors, and closes with the counts on a line of
+ * their own.
+ */
 const counts: Reporter = {
   onTestRunEnd(modules) {
     let passed = 0
