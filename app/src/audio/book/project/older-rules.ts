@@ -9,10 +9,11 @@ const heardIn3 = (said: string) =>
     "'",
   )
 
-/** What a line had for its fingerprint until version 3, when every mark, speed and note counted, and in version 3. */
+/** What a line had for its fingerprint until version 3, when every mark, speed and note counted, in version 3, and since. */
 const printsThen = (settings: Settings, spec: Omit<LineSpec, 'fp'>) => [
   fingerprint(settings, { ...spec.style, spoken: spec.spoken, voice: spec.voice, speed: spec.speed }),
   heardPrint(settings, { ...spec, spoken: heardIn3(spec.spoken) }),
+  heardPrint(settings, { ...spec, spoken: asHeard(spec.spoken) }),
 ]
 
 /**

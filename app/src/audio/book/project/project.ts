@@ -481,6 +481,8 @@ export class Project {
     // The account library's record tells what the account holds and shares now.
     const { id, snapshots, library } = this.data
     become(this.data, { ...was, id, snapshots, library })
+    // Recordings of its time are known by the pronunciations of its time.
+    this.respell()
     this.save()
     if (this.waiting.size) rmSync(join(restoringDir(this.dir), 'project.json'))
     else endRestoring(this.dir)

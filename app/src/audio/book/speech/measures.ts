@@ -105,6 +105,16 @@ const DAY_RANGE = new RegExp(
   'g',
 )
 const PHONE = /(?<![\d-])(?:1-|\+1\s?)?(?:\(\d{3}\)\s?|\d{3}-)?\d{3}-\d{4}(?![\d-])/g
+const CALLING =
+  '(?:call(?:s|ed|ing)?(?: to)?|dial(?:s|l?ed|l?ing)?|(?:tele)?phon(?:e[ds]?|ing)|ring(?:s|ing)?|rang|rung)'
+/** Somebody called 999 times, or drew a ring 911 feet across. */
+const COUNTED = '(?:people|men|women|feet|[a-z]{3,}[a-rt-z]s)'
+const EMERGENCY_NUMBER = new RegExp(
+  String.raw`\b(?:911|999)\b(?:(?<=\b${CALLING}\s+["“'‘]?\d{3})(?![.,]\d|\s+${COUNTED}\b)|` +
+    String.raw`(?<![$£€¥₩]\s?\d{3}|\d[.,]\d{3})(?=\s+(?:operator|dispatcher|call(?:er)?)\b|` +
+    String.raw`\W{1,3}what(?:['’]s| is)\b[^.?!]{0,40} emergency\b))`,
+  'gi',
+)
 const ISO_DATE = new RegExp(String.raw`\b(${YEAR})-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])\b`, 'g')
 /** With an ordinal's ending (1/4th, 3/16ths) the lower number may be any. */
 const FRACTION =
@@ -256,6 +266,7 @@ export function measures(text: string) {
     .replace(/(?=[-−]\d)(?<=^|[\s(])(?<!\d\s*)[-−]/g, 'minus ')
     .replace(/\bNo\.\s?(?=\d)/g, 'number ')
     .replace(/(\S?)#(?=\d)/g, (_, before: string) => `${before && `${before} `}number `)
+    .replace(EMERGENCY_NUMBER, number => Array.from(number, digitWord).join(' '))
 }
 
 function measure(

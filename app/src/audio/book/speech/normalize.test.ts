@@ -131,6 +131,25 @@ test.each([
   ['1/5TH of PART IX', 'one fifth of PART Nine'],
   ['a K1900', 'a K1900'],
   ['C#4, F#m and an Am chord', 'C sharp four, F sharp minor and an A minor chord'],
+  ...[
+    'He dialled 911.',
+    '“You call ‘911’ now, guys.”',
+    'She rang 999 from the inn.',
+    'A 911 call came in.',
+    '“999, what’s your emergency?”',
+  ].map(text => [text, text.replace('911', 'nine one one').replace('999', 'nine nine nine')]),
+  ...[
+    'In 911, Rollo came.',
+    'Chapter 911',
+    'He bought 911 acres.',
+    'She called 911 times.',
+    'He called in 911 of his men.',
+    'They drew a ring 911 feet wide.',
+  ].map(text => [text, text.replace('911', 'nine hundred eleven')]),
+  [
+    'He called $911 a lot, for a $911 call.',
+    'He called nine hundred eleven dollars a lot, for a nine hundred eleven-dollar call.',
+  ],
 ])('%s', (written, said) => expect(spoken(written)).toBe(said))
 
 test('a letter full of dates, money and short forms', () => {

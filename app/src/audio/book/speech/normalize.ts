@@ -14,7 +14,7 @@ export { cardinal, numbers, ordinal, year } from './numbers.ts'
  * of what they give: what was recorded under older rules then stays recorded, and only new recordings follow the new ones.
  * Books of the maker's older audio app say none.
  */
-export const SPOKEN_RULES = 4
+export const SPOKEN_RULES = 5
 
 export interface Pronunciation {
   written: string
