@@ -244,6 +244,18 @@ describe('the page and the shell', () => {
     await until(() => told(audio, 'library').some(news => JSON.stringify(news) === '{"ws":"audio"}'))
   })
 
+  test('a book without a cover has the pen name of its title’s Details', async () => {
+    const audio = await start({ signedIn: true })
+    const [{ id }] = await audio.call('account.books')
+    const authorNow = async () => (await audio.call('import.draft', { kind: 'text-book', id })).author
+    const account = await authorNow()
+    const found = await audio.shell.ask('pub.forItem', `write:${id}`, { title: 'A book', author: account })
+    expect([account, await authorNow()]).toEqual([expect.stringMatching(/./), account])
+    await audio.shell.ask('pub.save', found.rec.id, { author: 'M. E. Quill' })
+    const { draftId } = await audio.call('import.draft', { kind: 'text-book', id })
+    expect((await audio.call('import.create', draftId)).data.author).toBe('M. E. Quill')
+  })
+
   test('a removed book that the trash refuses is put aside, and doesn’t come back', async () => {
     const audio = await start()
     const { id, dir } = await audio.sampleBook()

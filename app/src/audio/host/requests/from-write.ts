@@ -31,13 +31,13 @@ async function wearCover(ctx: Context, studio: Studio, book: Book) {
   if (cover) await studio.setCover(book.id, cover)
 }
 
-/** The credits say the name that is on the book's cover: a pen name, which the account doesn't know. */
+/** The credits say the name on the book's cover, else in its title's Details: a pen name, which the account doesn't know. */
 export async function nameAsOnCover(ctx: Context, studio: Studio, source: unknown, view: PrepareView) {
   const { kind, id } = recordOf(source)
   if (kind !== 'text-book') return view
   try {
     const cover = ctx.covers.list().find(({ book }) => book?.ws === 'write' && book.id === String(id))
-    const author = cover?.author.replace(/^by\s+/i, '').trim()
+    const author = cover?.author.replace(/^by\s+/i, '').trim() || ctx.records.byKey(`write:${id}`)?.author
     return author ? await studio.editDraft(view.draftId, { type: 'meta', author }) : view
   } catch {
     return view
