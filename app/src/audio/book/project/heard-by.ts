@@ -9,3 +9,6 @@ export const takesNotes = (engine: Engine) => engine === 'storyteller' || (engin
 export const takesDirection = (engine: Engine) => takesNotes(engine) || engine === 'service:google'
 
 export const takesSpeed = (engine: Engine) => engine !== 'service:google' && engine !== 'service:dashscope'
+
+/** The book's speed as its voices are asked for it. */
+export const askedSpeed = ({ engine, speed }: { engine: Engine; speed: number }) => (takesSpeed(engine) && speed) || 1

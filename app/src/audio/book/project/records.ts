@@ -140,6 +140,8 @@ export interface Take {
   engine?: string
   voice?: string
   dial?: number
+  /** The book's speed that it was spoken at, when that was not 1. */
+  speed?: number
   flow?: number
   reply?: number
   /** What the listen-back heard and measured. */

@@ -434,11 +434,27 @@ describe('what the voices are asked', () => {
     })
     expect(passage.out).toBeUndefined()
     expect(alone).toMatchObject({ id: chapter.lines[2].id, text: sentence(2), seed: 0 })
-    expect(chapter.lines.map(line => [line.takes[0].dial, line.takes[0].flow])).toEqual([
-      [1.1, 1],
-      [1.1, 1],
-      [1.1, undefined],
+    expect(chapter.lines.map(({ takes: [{ dial, speed, flow }] }) => [dial, speed, flow])).toEqual([
+      [1.1, 0.95, 1],
+      [1.1, 0.95, 1],
+      [1.1, 0.95, undefined],
     ])
+  })
+
+  test.each([
+    ['service:openai', 1.2, 1.2],
+    ['service:openai', 1, undefined],
+    ['service:google', 1.2, undefined],
+  ])('a take of %s knows the speed %s as far as it was heard', async (engine, speed, known) => {
+    const services = {
+      async speak(_id: string, { out }: { out: string }) {
+        writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
+        return 1
+      },
+    }
+    const { record, chapter } = book([LONG], { engine, speed }, { checkAvailable: () => false, services })
+    await record()
+    expect(chapter.lines[0].takes[0].speed).toBe(known)
   })
 
   test('a narrator chosen while the chapter records is dialled too, and the earlier one not anew', async () => {

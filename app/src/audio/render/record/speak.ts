@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { messageOf, PersonError } from '../../../common/errors.ts'
 import { hundredths } from '../../../common/values.ts'
+import { askedSpeed } from '../../book/project/heard-by.ts'
 import type { LineSpec } from '../../book/project/line-sound.ts'
 import type { Project } from '../../book/project/project.ts'
 import type { Chapter, Line } from '../../book/project/records.ts'
@@ -21,6 +22,8 @@ export interface Sent {
   seed: number
   /** The auto-dial factor applied to it. */
   dial: number
+  /** The book's own speed, as far as the engine takes one. */
+  speed: number
 }
 
 export interface Spoken extends Sent {
@@ -97,6 +100,7 @@ function prepare(
       file,
       seed: round * SEED_STEP + n + Math.trunc(spec.style.seedShift ?? 0),
       dial: positive(dials?.[spec.voice ?? '']) || 1,
+      speed: askedSpeed(project.data.settings),
     }
   })
 }

@@ -17,7 +17,7 @@ export const chosen = (line: Line) => line.takes[line.take]
  * no sound. The take tells what the line was like when it was sent out: one edited since is recorded again.
  */
 export function addSpoken({ booth, project, chapter, wereLocked }: Session, spoken: Spoken, engine: string) {
-  const { spec, n, file, secs, dial, flow, reply } = spoken
+  const { spec, n, file, secs, dial, speed, flow, reply } = spoken
   const line = chapter.lines.find(({ id }) => id === spoken.line.id)
   if (!line) {
     rmSync(file, { force: true })
@@ -34,6 +34,7 @@ export function addSpoken({ booth, project, chapter, wereLocked }: Session, spok
     engine,
     voice: spec.voice ?? undefined,
     ...(dial !== 1 && { dial }),
+    ...(speed !== 1 && { speed }),
     ...(flow && { flow: 1 }),
     ...(reply && { reply: 1 }),
   })

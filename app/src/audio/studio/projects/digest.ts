@@ -26,7 +26,7 @@ export interface Digest {
   every: Amount
   /** What a recording of the chapter takes. */
   toRecord: Amount
-  /** What the listen-back measured, by pace group. */
+  /** What the listen-back measured, by pace group as if spoken at speed 1, and in all ('*') as it was spoken. */
   measured: Map<string, Span>
   /** Each voice's lines, with their speech as it was recorded and no pauses. */
   voices: Map<string, Stats>
@@ -93,9 +93,12 @@ export function digestOf(chapter: Chapter): Digest {
     spoken.lines++
     spoken.words += count
     paragraphs.add(line.refs[0]?.para)
-    const { secs = 0, lead = 0, trail = 0 } = chosenTake(line)?.m ?? {}
+    const { m: { secs = 0, lead = 0, trail = 0 } = {}, speed = 1 } = chosenTake(line) ?? {}
     const span = secs - lead - trail
-    if (count >= LEAST_WORDS && span > LEAST_SECS) addSpan(measured, paceGroup(line), { words: count, secs: span })
+    if (count < LEAST_WORDS || span * speed <= LEAST_SECS) continue
+    // Else the join would take back the speed that the person chose.
+    addSpan(measured, paceGroup(line), { words: count, secs: span * speed })
+    addSpan(measured, '*', { words: count, secs: span })
   }
   return {
     spoken: { ...spoken, paragraphs: paragraphs.size },

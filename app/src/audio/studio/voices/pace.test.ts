@@ -41,6 +41,8 @@ test('the narrator sets the pace, a character keeps half of their own, and few w
     '*': { wpm: 160, factor: 1.18 },
   })
   expect(factorsFor(new Map(), 190)).toEqual({ '*': { wpm: 0, factor: 1 } })
+  const slowed = { narrator: at(190, 400), '*': at(152, 400) }
+  expect(factorsFor(new Map(Object.entries(slowed)), 190)['*']).toEqual({ wpm: 152, factor: 1 })
 })
 
 test('sound is stretched from 3 % on, and never by more than it bears', () => {

@@ -92,7 +92,8 @@ export function partsOfGroup(group: string) {
 
 export function factorsFor(groups: ReadonlyMap<string, Span>, target: number): PaceFactors {
   const all = { words: 0, secs: 0 }
-  for (const { words, secs } of groups.values()) {
+  for (const [group, { words, secs }] of groups) {
+    if (group === '*') continue
     all.words += words
     all.secs += secs
   }
@@ -107,7 +108,8 @@ export function factorsFor(groups: ReadonlyMap<string, Span>, target: number): P
     const kept = partsOfGroup(group).voice === 'narrator' ? factor : hundredths(Math.sqrt(factor * reference))
     return [group, { wpm, factor: kept, words: span.words }]
   })
-  return { ...Object.fromEntries(entries), '*': paceOf(all) }
+  const whole = paceOf(all)
+  return { ...Object.fromEntries(entries), '*': { ...whole, wpm: Math.round(wpmOf(groups.get('*') ?? all)) } }
 }
 
 export function paceFactors(book: Book) {
