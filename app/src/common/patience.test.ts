@@ -76,6 +76,42 @@ test('a company that fails at another question as well is waited for, and one th
   expect(await ask(99, true)).toEqual([['Error 500.', undefined], 62])
 })
 
+test('an answer that broke off is asked for twice more, and a line cut before the question is waited for', async () => {
+  const cut = (code: string, syscall?: string) =>
+    unreachable('Acme', new TypeError('fetch failed', { cause: { code, syscall } }))
+  for (const lost of [cut('UND_ERR_SOCKET'), cut('ECONNRESET', 'read')])
+    expect(await wait(Array(9).fill(lost))).toEqual(['The answer from Acme broke off.', 120, 'fault,,fault,'])
+  // The second is a line cut before it was secure.
+  for (const lost of [cut('ECONNRESET', 'write'), cut('ECONNRESET'), cut('EPIPE', 'write'), cut('ETIMEDOUT', 'read')])
+    expect(await wait([lost])).toEqual(['answered', 5, 'offline,'])
+})
+
+test('a work waits for a company that stays busy once, until it answers, and for a lost line each time', async () => {
+  const run = {}
+  async function ask(...failures: unknown[]) {
+    const began = Date.now()
+    const work = async () => {
+      if (failures.length) throw failures.length > 1 ? failures.shift() : failures[0]
+    }
+    const ended = patiently(work, { run }).then(
+      () => true,
+      () => false,
+    )
+    await vi.runAllTimersAsync()
+    return [await ended, Math.round((Date.now() - began) / 60_000)]
+  }
+  expect([await ask(busy()), await ask(busy()), await ask()]).toEqual([
+    [false, 60],
+    [false, 0],
+    [true, 0],
+  ])
+  // The question was to blame, then: the next ones are waited for as long as ever.
+  expect(await ask(busy())).toEqual([false, 60])
+  await ask()
+  const offline = new PersonError('No line.', { code: 'offline' })
+  expect([await ask(offline), await ask(offline)]).toEqual(Array(2).fill([false, 360]))
+})
+
 test('a company that allows two questions a minute is asked no hour long whether it answers', async () => {
   const began = Date.now()
   const asked: number[] = []

@@ -30,9 +30,17 @@ export type Disturbance = keyof typeof PATIENCE_MS
 const FAULTS = new Set([500, 504, 524])
 export const faultIn = (status: number) => (FAULTS.has(status) ? { code: 'fault' } : {})
 
+/** It may be paid for each time, but the line may soon be back: it is asked for only twice more. */
+export function brokenOff(company: string, cause: unknown) {
+  const againMs = PATIENCE_MS.fault / 2
+  return new PersonError(`The answer from ${company} broke off.`, { code: 'fault', retry: true, againMs, cause })
+}
+
 /** Why a request to a company came to nothing: the client has one kind of failure for it. */
 export function unreachable(company: string, cause: TypeError) {
-  const { code } = recordOf(cause.cause)
+  const { code, syscall } = recordOf(cause.cause)
+  // Any other reset came before the question was sent.
+  if (code === 'UND_ERR_SOCKET' || (code === 'ECONNRESET' && syscall === 'read')) return brokenOff(company, cause)
   const isLate = code === 'UND_ERR_HEADERS_TIMEOUT' || code === 'UND_ERR_BODY_TIMEOUT'
   if (!isLate)
     return new PersonError(`${company} can’t be reached. Check your connection, then try again.`, {
@@ -59,6 +67,8 @@ export interface Patience {
   other?: () => Promise<unknown>
   /** The company has failed at it for minutes already. */
   isTried?: boolean
+  /** Shared by the questions of one work: a company that was busy for too long is waited for again only after an answer. */
+  run?: { isDown?: boolean }
 }
 
 /** Any AI that answers at all has an answer to it. */
@@ -98,21 +108,24 @@ export async function wasDown(
 /** Asks an AI until it answers, or until what disturbs it has lasted too long. */
 export async function patiently<Made>(
   work: () => Promise<Made>,
-  { signal, onWait, other, isTried }: Patience,
+  { signal, onWait, other, isTried, run = {} }: Patience,
 ): Promise<Made> {
   // Not by the clock: a pause, or the computer's sleep, is no waiting.
   const waitedMs = { offline: 0, busy: 0, fault: isTried ? PATIENCE_MS.fault : 0 }
   let test = other
   for (let tries = 0; ; tries++) {
     try {
-      return await work()
+      const made = await work()
+      run.isDown = false
+      return made
     } catch (error) {
       throwIfStopped(signal)
       const why = disturbance(error)
-      if (!why) throw error
+      if (!why || run.isDown) throw error
       const { againMs = AGAIN_MS[Math.min(tries, AGAIN_MS.length - 1)] } = error as ErrorFlags
       if (waitedMs[why] + againMs > PATIENCE_MS[why]) {
-        const wait = (ask: () => Promise<void>) => patiently(ask, { signal, onWait })
+        run.isDown = why === 'busy'
+        const wait = (ask: () => Promise<void>) => patiently(ask, { signal, onWait, run })
         if (why !== 'fault' || !test || !(await wasDown(test, wait))) throw error
         // The question has its time anew, but only once.
         test = undefined

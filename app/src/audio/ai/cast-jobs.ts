@@ -33,6 +33,8 @@ export interface CastRun {
   answered?: boolean
   /** Since its last answer. */
   failures: number
+  /** See `Patience`. */
+  isDown?: boolean
 }
 
 interface CastOptions extends JobOptions {
@@ -148,7 +150,7 @@ export async function castCheck(
           'List cast keys that are the same person.',
           'JSON: {"speakers": {"<paragraph number>": "<key>"}, "same": [{"from": "<key>", "into": "<key>"}], "new": [{"key": "<key>", "name": "<name>", "gender": "male|female|neutral"}]}',
         ),
-        { maxTokens: 1500, ...options },
+        { maxTokens: 1500, run, ...options },
       )
     } catch (error) {
       const { code } = error as { code?: unknown }

@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import net, { type AddressInfo, type Socket } from 'node:net'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { PROVIDERS, parseJson, TextAi, type TextAiOptions } from './text-ai.ts'
 
@@ -160,6 +160,28 @@ describe('the three forms', () => {
   })
 })
 
+test('an answer that breaks off is the company’s fault, and a question that never arrived the line’s', async () => {
+  const half = 'HTTP/1.1 200 OK\r\ncontent-length: 99\r\n\r\n{"choices":'
+  const cuts: [string, (socket: Socket) => unknown, unknown][] = [
+    // Before the line is secure, and the question sent.
+    ['https', socket => socket.end(), 'offline'],
+    ['http', socket => socket.end(), 'fault'],
+    ['http', socket => socket.resetAndDestroy(), 'fault'],
+    ['http', socket => socket.end(half), 'fault'],
+    ['http', socket => socket.write(half, () => socket.resetAndDestroy()), 'fault'],
+  ]
+  for (const [scheme, cut, code] of cuts) {
+    const company = net.createServer(socket => socket.on('error', () => {}).once('data', () => cut(socket)))
+    await new Promise<void>(done => company.listen(0, '127.0.0.1', done))
+    const { port } = company.address() as AddressInfo
+    const ask = (_url: string, init?: RequestInit) => fetch(`${scheme}://127.0.0.1:${port}`, init)
+    const { ai } = make({ saved: { mistral: 'm' }, fetch: ask })
+    await expect(ai.viaKey('mistral', messages)).rejects.toMatchObject({ code })
+    company.close()
+    await expect(ai.viaKey('mistral', messages)).rejects.toMatchObject({ code: 'offline' })
+  }
+})
+
 describe('the route', () => {
   const local = () => ({ active: () => ({ name: 'Gemma' }), complete: async () => ({ content: '' }) })
   test.each([
@@ -173,6 +195,16 @@ describe('the route', () => {
   ])('chosen %j, suite %j → %s', (textAi, suite, saved, route, label) => {
     const { ai } = make({ textAi, saved: saved as Record<string, string>, localAi: local, appRoute: () => suite })
     expect([ai.route(), ai.label(), ai.available()]).toEqual([route, label, route !== 'none'])
+  })
+
+  test('a smaller writer that steps in answers for the one that was chosen', () => {
+    let [chosen, name] = ['gemma', 'Gemma']
+    const { ai } = make({ localAi: () => ({ ...local(), active: () => ({ name }), activeId: () => chosen }) })
+    const who = ai.who('local')
+    name = 'Small'
+    expect(ai.who('local')).toBe(who)
+    chosen = 'small'
+    expect(ai.who('local')).not.toBe(who)
   })
 
   test('Local AI is asked with what it needs, after the memory was freed', async () => {

@@ -30,6 +30,8 @@ export interface AskOptions {
 /** What this needs of the shared Local AI. */
 export interface LocalWriter {
   active(): { name: string } | null
+  /** The person’s own choice: where memory is short, `active` is a smaller one. */
+  activeId?(): string
   complete(
     payload: {
       messages: readonly Message[]
@@ -115,10 +117,10 @@ export class TextAi {
     return writer ? `Local AI · ${writer.name}` : 'Local AI'
   }
 
-  /** Which AI answers on a way: each model of a company, and each writer on this computer, is another one. */
+  /** Which AI answers on a way: each model of a company, and each writer chosen on this computer, is another one. */
   who(route: Route) {
     const company = companyOf(route)
-    return `${route} ${company ? this.modelOf(company) : (this.options.localAi()?.active()?.name ?? '')}`
+    return `${route} ${company ? this.modelOf(company) : (this.options.localAi()?.activeId?.() ?? '')}`
   }
 
   private modelOf(company: string) {

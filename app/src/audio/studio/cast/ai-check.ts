@@ -48,7 +48,7 @@ export const tellCast = (studio: StudioCore, text: string, more?: Omit<StudioNew
  * stopped.
  */
 async function whenFree<Answer>(scanning: Scanning, text: string, ask: (how: JobOptions) => Promise<Answer>) {
-  const { studio, book, control, route } = scanning
+  const { studio, book, control, route, run } = scanning
   const pid = book.id
   const onWait: JobOptions['onWait'] = (why, line) => {
     if (line) studio.logger.log('info', 'cast', line)
@@ -67,7 +67,7 @@ async function whenFree<Answer>(scanning: Scanning, text: string, ask: (how: Job
         await sleep(RECORDING_LOOK_MS, signal)
       } else {
         tellCast(studio, text, { pid })
-        const answer = await ask({ signal, route, onWait })
+        const answer = await ask({ signal, route, onWait, run })
         if (!signal.aborted) return answer
       }
     } catch (error) {

@@ -1,3 +1,4 @@
+import { brokenOff } from '../../../common/patience.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { clamp, listOf, stringOf } from '../../../common/values.ts'
 import { describeWav, wavDecoder } from '../../sound/wav-format.ts'
@@ -247,7 +248,11 @@ const forms: Record<VoiceService['id'], Form> = {
     async sound(response, fetch) {
       const link = textAt(await json(response), 'output', 'audio', 'url')
       // The key stays with the service: the link is open.
-      const file = link ? await fetch(link) : null
+      const file = link
+        ? await fetch(link).catch(cause => {
+            throw brokenOff(forms.dashscope.company, cause)
+          })
+        : null
       return file?.ok ? wavSound(file) : null
     },
   },

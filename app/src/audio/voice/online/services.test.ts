@@ -199,7 +199,7 @@ test.each([
 })
 
 test.each(['elevenlabs', 'google', 'azure', 'dashscope'])(
-  'a line that breaks in the middle of an answer of %s is waited for',
+  'an answer of %s that breaks off in the middle, and may be paid for, is asked for no more than a few times',
   async id => {
     const broken = new Services({
       ...options,
@@ -207,20 +207,31 @@ test.each(['elevenlabs', 'google', 'azure', 'dashscope'])(
         answers = [[200, SECOND]]
         const { body } = await toLoopback(url, init)
         let isFirst = true
+        const lost = new TypeError('terminated', { cause: { code: 'UND_ERR_SOCKET' } })
         const cut = new TransformStream({
           transform(piece, controller) {
             if (isFirst) controller.enqueue(piece)
-            else controller.error(new TypeError('terminated'))
+            else controller.error(lost)
             isFirst = false
           },
-          flush: controller => controller.error(new TypeError('terminated')),
+          flush: controller => controller.error(lost),
         })
         return new Response(body?.pipeThrough(cut))
       },
     })
-    await expect(broken.speak(id, line)).rejects.toMatchObject({ code: 'offline' })
+    await expect(broken.speak(id, line)).rejects.toMatchObject({ code: 'fault', againMs: 60_000 })
   },
 )
+
+test('so is one whose sound can’t be reached', async () => {
+  const url = 'https://sounds.example/1.wav'
+  const fetch: typeof toLoopback = async address => {
+    if (address === url) throw new TypeError('fetch failed', { cause: { code: 'ECONNREFUSED' } })
+    return Response.json({ output: { audio: { url } } })
+  }
+  const unheard = new Services({ ...options, fetch }).speak('dashscope', line)
+  await expect(unheard).rejects.toMatchObject({ code: 'fault', againMs: 60_000 })
+})
 
 test('a key is kept once it works; a failed test leaves the one that worked', async () => {
   saved.clear()

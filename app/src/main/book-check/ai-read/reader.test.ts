@@ -85,6 +85,24 @@ test.each([5, 20])('%s minutes in which a company fails at everything cost no ch
   expect(chapters.every(({ noted, read }) => noted && read)).toBe(true)
 })
 
+test('a company that fails for good is told of after about an hour', async () => {
+  const { id, read, companies } = await withKey('openai', 'gpt-4o-mini')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const ticking = setInterval(() => vi.advanceTimersByTime(5_000), 2)
+  onTestFinished(() => {
+    clearInterval(ticking)
+    vi.useRealTimers()
+  })
+  let asked = 0
+  companies.fetch = async () => {
+    asked++
+    return Response.json({}, { status: 500 })
+  }
+  expect(await read(id)).toMatchObject({ state: 'failed', error: 'OpenAI couldn’t answer (500).' })
+  // One a minute, and those before it was known to be down.
+  expect(asked).toBeLessThan(80)
+})
+
 /** Each chapter says something else, without a blank. */
 const japanese = (n: number, length: number) =>
   Array.from({ length }, (_, line) => `第${n}日の${line}時に雨が港と海に降り続いていた。`).join('\n')

@@ -24,6 +24,7 @@ const LOCAL_LIMIT_MS = 420_000
 const KEY_TOKENS = 100_000
 
 function keyReader(textAi: TextAi, route: string): Reader {
+  const run = {}
   const ask: Reader['ask'] = async ({ system, user, max, temperature }, signal, onWait) => {
     const messages = [
       { role: 'system' as const, content: system },
@@ -34,6 +35,7 @@ function keyReader(textAi: TextAi, route: string): Reader {
         signal,
         onWait,
         other: () => textAi.complete(SMALL_TALK, { route, signal }),
+        run,
       })
       const text = withoutThinking(reply)
       return text ? { ok: true, text } : { ok: false, code: 'empty' }
