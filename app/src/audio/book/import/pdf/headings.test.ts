@@ -140,13 +140,37 @@ test.each<[string, [string, number][], string[]]>([
   expect(found(heading, heading)).toEqual([lines, lines])
 })
 
-test('a motto belongs to no number, however short that is', () => {
-  const motto = '“Most fickle of friends.”'
-  const chapters = ['I', 'II'].map((number): [string, number][] => [
+test.each([[['“Most fickle of friends.”']], [['All is but a dream.']], [['All is but a dream,', 'and soon over.']]])(
+  'a motto belongs to no number, however short that is: %s',
+  motto => {
+    const chapters = ['I', 'II'].map((number): [string, number][] => [
+      [number, 24],
+      ...motto.map((line): [string, number] => [line, 14]),
+    ])
+    const under = [WIDE_BLANK + motto[0], ...motto.slice(1)]
+    expect(found(...chapters)).toEqual(['# I', '# II'].map(name => [name, ...under]))
+  },
+)
+
+test.each([
+  ['5', 'Wer ist da?', '# 5: Wer ist da?'],
+  ['5', 'Gone!', '# 5: Gone!'],
+  // Old books end each heading so.
+  ['CAPITOLO PRIMO.', 'La maschera misteriosa.', 'CAPITOLO PRIMO: La maschera misteriosa.'],
+])('%s has the name under it: %s', (number, name, title) => {
+  const heading: [string, number][] = [
     [number, 24],
-    [motto, 14],
-  ])
-  expect(found(...chapters)).toEqual(['# I', '# II'].map(name => [name, WIDE_BLANK + motto]))
+    [name, 14],
+  ]
+  expect(found(heading, heading)).toEqual([[title], [title]])
+})
+
+test('a name in the text’s own type stays right under its number', () => {
+  const heading: [string, number][] = [
+    ['Chapter 2', 18],
+    ['The Ferry', 11],
+  ]
+  expect(found(heading, heading)).toEqual(Array(2).fill(['Chapter 2', 'The Ferry']))
 })
 
 test('a chapter’s name may be long, a quotation in large type is none', () => {

@@ -58,19 +58,27 @@ function isLabel(line: string) {
 }
 const QUOTED = /^["“”„«»‹›—–-]/
 const YEAR = /\d{4}$/
+/** "All is but a dream." A name may ask or call, and end so where its number does: "I. ⏎ The ferry." */
+const FULL_STOP = /[^\p{Lu}.][.。।۔]$/u
 /** An ornate one, which may stand among marks: “L’ */
 const INITIAL = /^[^\p{L}\p{N}]*\p{L}[’']?\s*$/u
 
-/** Whether a line under a heading is no more of it, but a motto or a place: it is smaller than the name. */
-function isUnder(line: SetLine, heading: SetLine) {
+/**
+ * Whether a line under a heading is no more of it, but a motto or a place: it is smaller than the name. From `least` on,
+ * type is larger than that of the text.
+ */
+function isUnder(lines: readonly SetLine[], n: number, least: number) {
+  const [line, heading] = [lines[n], lines[n - 1]]
   const [words, over] = [line, heading].map(({ text }) => text.trim())
   if (line.height >= heading.height || (isLabel(words) && countIn(words))) return false
-  return !isLabel(over) || QUOTED.test(words) || (YEAR.test(words) && !countIn(over))
+  let end = n
+  while (line.height > least && lines[end]?.height === line.height) end++
+  const isSaid = !endsSentence(over) && lines.slice(n, end).some(({ text }) => FULL_STOP.test(text.trim()))
+  return !isLabel(over) || QUOTED.test(words) || isSaid || (YEAR.test(words) && !countIn(over))
 }
 
 /** Short passages set larger than the text, by their size, the largest first; none runs over a page's end. */
-function largeType(lines: readonly SetLine[], starts: readonly number[]) {
-  const least = bodyHeight(lines) * 1.15
+function largeType(lines: readonly SetLine[], starts: readonly number[], least: number) {
   // A single letter is an ornate initial, unless chapters are counted so.
   const counted = lines.some(line => line.height > least && /^\s*II\b/.test(line.text))
   const isLarge = ({ text, height }: SetLine) => height > least && (counted || !INITIAL.test(text))
@@ -78,7 +86,7 @@ function largeType(lines: readonly SetLine[], starts: readonly number[]) {
   const isLower = (n: number) => n > 0 && !pageStarts.has(n) && isLarge(lines[n - 1])
   const goesOn = (from: number, n: number) => {
     const [first, line] = [lines[from], lines[n]]
-    if (pageStarts.has(n) || isUnder(line, lines[n - 1])) return false
+    if (pageStarts.has(n) || isUnder(lines, n, least)) return false
     // The author's name belongs to no chapter under it, and a part's to no "Chapter 1".
     if (line.height > first.height) return !isLower(from)
     return !isGreaterPart(first.text) || countIn(line.text)?.form !== 'word'
@@ -143,8 +151,9 @@ export function withHeadings(pages: readonly SetLine[][], outline: readonly Entr
       .sort((a, b) => a.from - b.from),
   )
   const fromList = chapterLevel(listed, wordsBefore)
-  const headings = fromList.length ? fromList : chapterLevel(largeType(lines, starts), wordsBefore)
-  const under = new Set(headings.map(({ to }) => to).filter(to => lines[to] && isUnder(lines[to], lines[to - 1])))
+  const least = bodyHeight(lines) * 1.15
+  const headings = fromList.length ? fromList : chapterLevel(largeType(lines, starts, least), wordsBefore)
+  const under = new Set(headings.map(({ to }) => to).filter(to => lines[to] && isUnder(lines, to, least)))
   return starts.slice(1).map((end, n) => {
     let text = ''
     let at = starts[n]

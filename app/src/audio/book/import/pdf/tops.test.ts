@@ -22,6 +22,15 @@ test('running heads and page numbers go, headings stay', () => {
   expect(left(pages)).toEqual([['THE LAMP'], [], [], [], ['THE TIDE'], [], []])
 })
 
+test('a first chapter’s heading stays behind a title page that ends no sentence', () => {
+  const title = [
+    { text: 'The Salt Road', height: 18 },
+    { text: 'Ada Quill', height: 11 },
+  ]
+  const pages = [title, page(['THE LAMP', 18]), page('THE LAMP'), page('THE LAMP'), page('THE LAMP')]
+  expect(left(pages).slice(1)).toEqual([['THE LAMP'], [], [], []])
+})
+
 test('a heading under a page number stays', () => {
   const pages = ['THE LAMP', 'THE TIDE', 'THE QUAY', 'THE ROAD'].map((title, n) => page(`${n + 1}`, [title, 18]))
   const numbers = Array.from({ length: 8 }, (_, n) => page(`${n + 5}`))

@@ -153,7 +153,8 @@ function withoutNames(pages: readonly SetLine[][], tops: readonly (Top | null)[]
   const running = (inLarge: boolean) => {
     const mostGoOn = (name: string) => {
       const all = goesOn.filter((_, page) => names[page] === name && areLarge[page] === inLarge)
-      return all.filter(Boolean).length >= all.length * LEAST_GOING_ON
+      // Over one page it is a chapter's own, though no sentence ends the title page or the contents before it.
+      return all.length > (inLarge ? 1 : 0) && all.filter(Boolean).length >= all.length * LEAST_GOING_ON
     }
     return new Set([...new Set(names.filter((_, page) => areLarge[page] === inLarge))].filter(mostGoOn))
   }
