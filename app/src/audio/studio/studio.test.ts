@@ -77,6 +77,16 @@ describe('edits', () => {
     await expect(studio.editParagraph(pid, cids[0], 0, undefined)).rejects.toThrow('Something went wrong')
   })
 
+  test('of the same words twice in a paragraph, those that were chosen are reworded', async () => {
+    const { studio, book } = testStudio()
+    const waited = 'She waited at the quay until dark.'
+    const { pid, cids } = await book([`${waited} « Nobody came over », said the old man there. ${waited}`], PLAIN)
+    const { lines } = await studio.chapter(pid, cids[0])
+    expect(lines.map(({ text }) => text === waited)).toEqual([true, false, true])
+    const after = await studio.editLine(pid, cids[0], lines[2].id, 'She went home.')
+    expect(after.paragraphs).toEqual([`${waited} « Nobody came over », said the old man there. She went home.`])
+  })
+
   test('chapters are renamed, moved and given scenes', async () => {
     const { studio, book } = testStudio()
     const { pid, cids } = await book([sentences(4), sentences(1), sentences(1)])
