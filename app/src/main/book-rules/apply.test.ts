@@ -85,6 +85,19 @@ describe('an accepted cut never takes the only copy left', () => {
   )
 })
 
+test('a long chapter in which each paragraph stands twice is changed in no time', () => {
+  const lines = Array.from(
+    { length: 1500 },
+    (_, n) => `It was night ${10_000 + n}, and ${'nobody’d come over '.repeat(20)}.`,
+  )
+  const step = lines[0].length + 2
+  const changes = lines.map((quote, n) => change((2 * n + 1) * step, quote, { kind: 'repeat', cut: true }))
+  const text = lines.flatMap(line => [line, line]).join('\n\n')
+  const started = process.cpuUsage()
+  expect(changed(text, ...changes)).toEqual({ text: lines.join('\n\n'), done: 1500, missed: 0 })
+  expect(process.cpuUsage(started).user / 1e6).toBeLessThan(4)
+})
+
 test('a slip inside words that go does not keep them', () => {
   const text = 'Here is the revised chapter, with the the changes:\n\nIt rained on the the town.'
   expect(changed(text, ...scan([{ text }]).findings)).toEqual({ text: 'It rained on the town.', done: 3, missed: 0 })

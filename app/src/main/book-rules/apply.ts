@@ -66,10 +66,13 @@ function editAt(text: string, at: number, { quote, fix = '', cut }: Change): Edi
   return { from, to, put: from > 0 && to < text.length ? '\n\n' : '' }
 }
 
-/** How far a change at its place looks ahead: to the next character, or past its line when it may take that out. */
+/**
+ * How far a change at its place looks ahead: to the next character, or past its line when it may take that out. Of what
+ * stands twice only the first copy looks for the other, to the chapter's end.
+ */
 function looksTo(text: string, { at, quote, cut, kind }: Change) {
-  if (cut && kind === 'repeat') return text.length
   let end = at + quote.length
+  if (cut && kind === 'repeat' && !text.slice(0, at).includes(quote)) return text.length
   if (cut) end = lineEnd(text, end)
   while (cut && text[end] === '\n') end++
   return end
