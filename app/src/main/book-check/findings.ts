@@ -72,6 +72,7 @@ export function giveOwnWords(finding: BookFinding, words: string) {
   finding.fix = words
   finding.edited = true
   delete finding.cut
+  delete finding.madeFrom
 }
 
 const undecided = (check: Check) => check.findings.filter(({ id }) => !check.decided[id])

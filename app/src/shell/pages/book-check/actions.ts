@@ -1,8 +1,10 @@
 // What the screen's buttons do.
 
+import { recordOf, stringOf } from '../../../common/values.ts'
 import type { ShownFinding } from '../../../main/book-check/types.ts'
 import { h } from '../../kit/elements.ts'
 import { dropToasts } from '../../kit/overlays.ts'
+import { readStored, store } from '../../kit/stored.ts'
 import { QF } from '../../lib.ts'
 import { brokenOffLine, handedLine, num, savedLine } from './check-words.ts'
 import { readyIn, type Said, toMake } from './sorting.ts'
@@ -34,9 +36,17 @@ export async function checkByRule(visit: Visit) {
   visit.draw()
 }
 
-/** By book and finding, until they are accepted or cancelled: their window goes with the place it was opened over. */
-const typedWords = new Map<string, string>()
-const typedFor = ({ book }: Visit, id: string) => `${book.id} ${id}`
+/** Where words are kept until they are accepted or cancelled: their window goes with the place it was opened over. */
+const typedFor = ({ book }: Visit, id: string) => `own-words ${book.id} ${id}`
+
+/** What was typed last, else what is offered. New paragraphs begin with the one before them, as that reads now. */
+function wordsFor(key: string, { kind, quote, fix, madeFrom = quote }: ShownFinding) {
+  const typed = recordOf(readStored(key))
+  const words = stringOf(typed.words) || fix || quote
+  const before = stringOf(typed.quote) || madeFrom
+  if (before === quote || !(kind === 'grow' || kind === 'brief')) return words
+  return words.startsWith(before) ? quote + words.slice(before.length) : `${quote}\n\n${words}`
+}
 
 /** Shown at once, and taken back when it can't be kept. Answers whether it was. */
 export async function decide(visit: Visit, findings: readonly ShownFinding[], verdict: Said) {
@@ -47,7 +57,7 @@ export async function decide(visit: Visit, findings: readonly ShownFinding[], ve
     const answering = ask(visit, 'bookcheck.decide', ids, verdict)
     showKept(visit)
     const answer = await answering
-    if (answer.ok && verdict === 'yes') for (const id of ids) typedWords.delete(typedFor(visit, id))
+    if (answer.ok && verdict === 'yes') for (const id of ids) store(typedFor(visit, id), null)
     for (const id of ids) if (visit.said.get(id) === mine) visit.said.delete(id)
     if (takeOrTell(visit, answer, NOT_KEPT)) continue
     if (visit.isShown()) showKept(visit)
@@ -60,13 +70,14 @@ export async function setGoal(visit: Visit, typed: string) {
   takeOrTell(visit, await ask(visit, 'bookcheck.goal', Math.max(0, Math.round(Number(typed)) || 0)), NOT_KEPT)
 }
 
-export async function ownWords(visit: Visit, { id, kind, quote, fix }: ShownFinding) {
+export async function ownWords(visit: Visit, finding: ShownFinding): Promise<void> {
+  const { id, kind, quote } = finding
   const key = typedFor(visit, id)
   const box = h('textarea.own-words', {
     rows: kind === 'grow' || kind === 'brief' ? 10 : 4,
     'aria-label': 'Your words',
-    value: typedWords.get(key) ?? (fix || quote),
-    oninput: () => typedWords.set(key, box.value),
+    value: wordsFor(key, finding),
+    oninput: () => store(key, box.value.trim() ? { quote, words: box.value } : null),
   })
   const answer = QF.sheet({
     title: 'Your words',
@@ -80,11 +91,14 @@ export async function ownWords(visit: Visit, { id, kind, quote, fix }: ShownFind
   })
   box.focus()
   const isSure = await answer
-  if (isSure === false || !box.value.trim()) typedWords.delete(key)
+  if (isSure === false) store(key, null)
   if (!isSure) return
   if (!box.value.trim()) return QF.toast('Type the words that go in its place.')
+  // The check may have read a newer text since.
+  const now = visit.state?.findings.find(one => one.id === id)
+  if (now && now.quote !== quote) return ownWords(visit, now)
   const kept = await ask(visit, 'bookcheck.decide', [id], 'yes', { fix: box.value })
-  if (kept.ok) typedWords.delete(key)
+  if (kept.ok) store(key, null)
   takeOrTell(visit, kept, NOT_KEPT)
 }
 

@@ -1,8 +1,10 @@
 // What the author asked for: the brief, and where the book shows each of its beats.
 
+import { stringOf } from '../../../common/values.ts'
 import type { Beat, CheckState } from '../../../main/book-check/types.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { badge, type Tone } from '../../kit/rows.ts'
+import { readStored, store } from '../../kit/stored.ts'
 import { QF } from '../../lib.ts'
 import { briefLine } from './check-words.ts'
 import { ask, take, type Visit } from './visit.ts'
@@ -18,6 +20,8 @@ const beatRow = ({ text, chapter, state }: Beat) =>
 
 /** Made once and only filled in afterwards: it is typed in while the AI's read redraws all around it. */
 export function briefBox(visit: Visit) {
+  /** Where the words wait that were typed and not kept yet. */
+  const typed = `brief ${visit.book.id}`
   /** The kept brief that the box last showed; when it holds something else, the person has typed. */
   let shown = ''
   const line = h('span')
@@ -26,11 +30,14 @@ export function briefBox(visit: Visit) {
     rows: 8,
     'aria-label': 'What you asked for',
     placeholder: 'What the book should do: its story, the events you want in it, how it ends.',
+    value: stringOf(readStored(typed)),
+    oninput: () => store(typed, box.value === shown ? null : box.value),
   })
 
   async function keep() {
     const sent = box.value
     const answer = await ask(visit, 'bookcheck.brief', sent)
+    if (answer.ok && readStored(typed) === sent) store(typed, null)
     if (!take(visit, answer)) return
     if (box.value === sent) box.value = shown = answer.brief.text
     QF.toast('Kept. The AI compares the book with it the next time it reads.')
@@ -41,6 +48,7 @@ export function briefBox(visit: Visit) {
     if (!take(visit, answer)) return
     if (!answer.brief.text) return QF.toast('Write has no plot notes for this book. Type what it should do here.')
     box.value = shown = answer.brief.text
+    store(typed, null)
     box.focus()
   }
 
