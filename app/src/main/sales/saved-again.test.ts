@@ -209,6 +209,26 @@ it('a month that a spreadsheet misread above a table doesn’t vouch for the day
   expect(ledger.rows.map(({ date }) => date)).toEqual(['2026-10-01'])
 })
 
+it('the months of a first quarter that a spreadsheet took for days of January are put right', async () => {
+  const head = 'Start Date,End Date,Title,Primary Author,ISBN,Sales Channel,Nation,Net Unit Sales,Publisher Share USD'
+  const line = (start: string, end: string) => [start, end, 'Fox', 'Ida Kern', '', 'Tolino', 'DE', 1, 2.99]
+  const bringIn = async (...rows: Cell[][]) => {
+    const { bring, ledger } = sales()
+    await bring('saved.xlsx', workbook({ Report: rows }), 'dmy')
+    return ledger.rows.map(({ date }) => date)
+  }
+  const ends = ['01/31/2026', '02/28/2026', '03/31/2026']
+  const months = ends.map((end, n) => line(`2026-01-0${n + 1}`, end))
+  const quarter = ['From 01/01/2026 To 03/31/2026']
+  expect(await bringIn(quarter, head.split(','), ...months)).toEqual(['2026-01', '2026-02', '2026-03'])
+  // A store's own days of January stay, whenever the report was made.
+  const days = ['2026-01-02', '2026-01-03'].map(day => line(day, day))
+  expect(await bringIn(['Sales period: January 2026', '03/15/2026'], head.split(','), ...days)).toEqual([
+    '2026-01-02',
+    '2026-01-03',
+  ])
+})
+
 it('of a report whose end column kept its dates, also the few days that lie as near the other way are put right', async () => {
   const { bring, ledger } = sales()
   const head = 'Start Date,End Date,Title,Primary Author,ISBN,Sales Channel,Nation,Net Unit Sales,Publisher Share USD'
