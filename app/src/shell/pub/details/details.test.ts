@@ -14,6 +14,16 @@ test('a keyword’s cross works while another keyword is half typed', async () =
   expect(await page.locator('.pub-chip').allTextContents()).toEqual(['one', 'three', 'four'])
 })
 
+test('keywords typed with semicolons are parted, and a space behind the last one that fits takes none away', async () => {
+  const keywords = Array.from({ length: 11 }, (_, n) => `word ${n}`)
+  const { page, stored } = await open({ section: 'details', patch: { keywords } })
+  await page.getByLabel('Add a keyword').click()
+  await page.keyboard.type('salt roads of the north; ferry tales for children; quiet fantasy; ')
+  await page.keyboard.press('Enter')
+  const all = [...keywords, 'salt roads of the north', 'ferry tales for children', 'quiet fantasy']
+  await expect.poll(async () => (await stored()).keywords).toEqual(all)
+})
+
 test.each([
   ['rights', 'Your note: what you wrote or changed yourself', KEPT.rightsNotes, 'rights'],
   ['market', 'Interview questions', KEPT.kitPiece, 'kit'],

@@ -64,7 +64,8 @@ export function chips(list: () => readonly string[], options: ChipsOptions) {
   function onkeydown(event: KeyboardEvent) {
     if (event.isComposing) return
     if (event.key === 'Backspace' && !input.value && list().length) change(list().slice(0, -1))
-    if (event.key !== 'Enter' && event.key !== ',') return
+    // The last one that fits waits for Enter: the box goes with it, and a space typed next would press its cross.
+    if (event.key !== 'Enter' && !(BETWEEN.test(event.key) && list().length < max - 1)) return
     event.preventDefault()
     addTyped()
   }
