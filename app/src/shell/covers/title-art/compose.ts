@@ -28,16 +28,24 @@ import { fillKnobs } from './knobs.ts'
 import { finish } from './layout/finish.ts'
 import { inSmallLetters, textOf } from './layout/title-words.ts'
 import { LOOKS } from './looks/index.ts'
-import { contrast } from './numbers.ts'
-import type { Composition, Design, Format, Palette, Part, Reading, Style, Words } from './record.ts'
+import { contrast, rgbOf } from './numbers.ts'
+import type { Composition, Design, Edge, Format, Palette, Part, Reading, Style, Words } from './record.ts'
 import { makePart, solid, st } from './style.ts'
 
-/** An edge whose colour nobody chose is light or dark, whichever stands out from the letters. */
+/** In each of red, green and blue: nobody can tell colours apart that differ by less. */
+const SAME = 16
+
+/**
+ * An edge whose colour nobody chose is light or dark, whichever stands out from the letters. So is one that was chosen in the
+ * letters' own colour: they would be a blob.
+ */
 function withSeenEdges(style: Style, { light, dark }: Palette): Style {
-  if (!style.strokes.some(({ follows }) => follows)) return style
   const letters = seenColour(style.fill)
+  const isOfLetters = (color: string) => rgbOf(color).every((part, n) => Math.abs(part - rgbOf(letters)[n]!) < SAME)
   const color = contrast(light, letters) > contrast(dark, letters) ? light : dark
-  return { ...style, strokes: style.strokes.map(edge => (edge.follows ? { ...edge, color } : edge)) }
+  const isFree = (edge: Edge, n: number) =>
+    edge.follows || (edge.chosen && n === style.strokes.length - 1 && isOfLetters(edge.color))
+  return { ...style, strokes: style.strokes.map((edge, n) => (isFree(edge, n) ? { ...edge, color } : edge)) }
 }
 
 /** Without a reading, the one that the design was made with is used: so it looks the same wherever it is drawn. */
