@@ -100,15 +100,16 @@ test('a work waits for a company that stays busy once, until it answers, and for
     await vi.runAllTimersAsync()
     return [await ended, Math.round((Date.now() - began) / 60_000)]
   }
-  expect([await ask(busy()), await ask(busy()), await ask()]).toEqual([
+  const offline = new PersonError('No line.', { code: 'offline' })
+  expect([await ask(busy()), await ask(busy()), await ask(...Array(5).fill(offline), busy()), await ask()]).toEqual([
     [false, 60],
     [false, 0],
+    [false, 3],
     [true, 0],
   ])
   // The question was to blame, then: the next ones are waited for as long as ever.
   expect(await ask(busy())).toEqual([false, 60])
   await ask()
-  const offline = new PersonError('No line.', { code: 'offline' })
   expect([await ask(offline), await ask(offline)]).toEqual(Array(2).fill([false, 360]))
 })
 

@@ -121,7 +121,7 @@ export async function patiently<Made>(
     } catch (error) {
       throwIfStopped(signal)
       const why = disturbance(error)
-      if (!why || run.isDown) throw error
+      if (!why || (run.isDown && why !== 'offline')) throw error
       const { againMs = AGAIN_MS[Math.min(tries, AGAIN_MS.length - 1)] } = error as ErrorFlags
       if (waitedMs[why] + againMs > PATIENCE_MS[why]) {
         run.isDown = why === 'busy'
