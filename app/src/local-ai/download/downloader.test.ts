@@ -373,6 +373,16 @@ test('a download goes on where it was begun when an older app shares its folder 
   expect(store.isComplete(catalog, model('first'))).toBe(true)
 })
 
+test('what an older app is downloading into the folder that it shares is no download of the suite', () => {
+  const theirs = join(home, 'theirs')
+  put(join(theirs, 'llm/alone.gguf.part'), bytes.get('llm/alone.gguf')!.subarray(9))
+  put(part('llm/a.gguf'), bytes.get('llm/a.gguf')!.subarray(9))
+  store = new Store(home, {
+    sibling: () => ({ name: 'Older', home: theirs, root: theirs, installed: {}, verified: {} }),
+  })
+  expect(downloader().takeUp(catalog)).toMatchObject([{ id: 'first' }])
+})
+
 test('a finished download leaves the files of a model that came with a newer list meanwhile', async () => {
   const made = downloader({ catalog: () => catalog })
   const old = { ...catalog, models: catalog.models.filter(({ id }) => id !== 'second') }
