@@ -50,12 +50,13 @@ window.addEventListener('resize', reportLayout)
 export function toggleSidebar() {
   if (!isFramed()) return
   const sidebarShown = !QF.S.prefs.sidebar
+  const hadFocus = el('side')!.contains(document.activeElement)
   QF.S.prefs = { ...QF.S.prefs, sidebar: sidebarShown }
   app().classList.toggle('no-side', !sidebarShown)
   QF.call('app.prefs', { sidebar: sidebarShown }).catch(() => {})
   drawTop()
   const button = document.querySelector<HTMLElement>(sidebarShown ? '.side-head .icon-btn' : '#top .icon-btn')
-  if (document.activeElement === document.body || !sidebarShown) button?.focus({ preventScroll: true })
+  if (document.activeElement === document.body || hadFocus) button?.focus({ preventScroll: true })
   reportSoon()
 }
 
