@@ -108,7 +108,7 @@ const PHONE = /(?<![\d-])(?:1-|\+1\s?)?(?:\(\d{3}\)\s?|\d{3}-)?\d{3}-\d{4}(?![\d
 const CALLING =
   '(?:call(?:s|ed|ing)?(?: to)?|dial(?:s|l?ed|l?ing)?|(?:tele)?phon(?:e[ds]?|ing)|ring(?:s|ing)?|rang|rung)'
 /** Somebody called 999 times, or drew a ring 911 feet across. */
-const COUNTED = '(?:people|men|women|feet|[a-z]{3,}[a-rt-z]s)'
+const COUNTED = '(?:(?:the year )?of|people|men|women|feet|[a-z]{3,}[a-rt-z]s)'
 const EMERGENCY_NUMBER = new RegExp(
   String.raw`\b(?:911|999)\b(?:(?<=\b${CALLING}\s+["“'‘]?\d{3})(?![.,]\d|\s+${COUNTED}\b)|` +
     String.raw`(?<![$£€¥₩]\s?\d{3}|\d[.,]\d{3})(?=\s+(?:operator|dispatcher|call(?:er)?)\b|` +

@@ -143,7 +143,8 @@ test.each([
     'Chapter 911',
     'He bought 911 acres.',
     'She called 911 times.',
-    'He called in 911 of his men.',
+    'He called 911 of his men.',
+    'The monk calls 911 the year of the Normans.',
     'They drew a ring 911 feet wide.',
   ].map(text => [text, text.replace('911', 'nine hundred eleven')]),
   [

@@ -249,7 +249,7 @@ describe('joining a chapter', () => {
   })
 
   test('a title that came back silent is asked for again, and keeps no export', async () => {
-    const { studio, pid, cids, engine, outDir } = await recorded([sentences(1)])
+    const { studio, pid, cids, engine, outDir, steer } = await recorded([sentences(1)])
     const { request } = engine
     let silent = 0
     vi.spyOn(engine, 'request').mockImplementation(async (...asked) => {
@@ -264,6 +264,8 @@ describe('joining a chapter', () => {
     }
     silent = 99
     expect(await secs()).toBe(0)
+    expect((await studio.exportBook(pid, { outDir, format: 'wav' })).files).toHaveLength(3)
+    steer({ faults: [{ does: 'offline', times: 1 }] })
     expect((await studio.exportBook(pid, { outDir, format: 'wav' })).files).toHaveLength(3)
     silent = 2
     expect(await secs()).toBeGreaterThan(0.2)
