@@ -250,6 +250,13 @@ test('one marked heading does not make chapters of the running titles where the 
   expect(titlesIn(lines)).toEqual([...names, 'Danksagung'])
 })
 
+test('a chapter that a list of contents lacks is found beside a marked heading', () => {
+  const names = ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 4', 'Chapter 5']
+  const rows = names.filter(name => name !== 'Chapter 3').map((name, n) => `${name} . . . . ${9 * n + 5}`)
+  const lines = written('Contents', ...rows, ...names.flatMap(name => [name, 3000]), '# The Ferryman’s Song', 900)
+  expect(titlesIn(lines)).toEqual([...names, 'The Ferryman’s Song'])
+})
+
 test('the parts that a contents page names take no place of the chapters that are marked', () => {
   const parts = ['Part One', 'Part Two', 'Part Three']
   const names = ['Salt', 'Fog', 'Tar', 'Rope', 'Rain', 'Home']

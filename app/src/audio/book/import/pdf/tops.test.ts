@@ -27,8 +27,24 @@ test('a first chapter’s heading stays behind a title page that ends no sentenc
     { text: 'The Salt Road', height: 18 },
     { text: 'Ada Quill', height: 11 },
   ]
-  const pages = [title, page(['THE LAMP', 18]), page('THE LAMP'), page('THE LAMP'), page('THE LAMP')]
-  expect(left(pages).slice(1)).toEqual([['THE LAMP'], [], [], []])
+  const pages = [title, page(['THE LAMP', 18]), page('THE LAMP'), page('THE LAMP')]
+  expect(left(pages).slice(1)).toEqual([['THE LAMP'], [], []])
+})
+
+test('a large running title goes with its page’s number, also where a chapter has it once', () => {
+  const pages = ['THE LAMP', 'THE TIDE', 'THE QUAY'].flatMap((name, n) => [
+    [
+      { text: `Chapter ${n + 1}`, height: 18 },
+      { text: 'It rained on the harbour all', height: 11 },
+    ],
+    [
+      { text: `${name} ${2 * n + 2}`, height: 14 },
+      { text: 'that week, and on the hills.', height: 11 },
+    ],
+  ])
+  expect(words(withoutPageTops(pages)).map(([top]) => top)).toEqual(
+    [1, 2, 3].flatMap(n => [`Chapter ${n}`, 'that week, and on the hills.']),
+  )
 })
 
 test('a heading under a page number stays', () => {

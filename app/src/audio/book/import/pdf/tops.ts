@@ -152,9 +152,10 @@ function withoutNames(pages: readonly SetLine[][], tops: readonly (Top | null)[]
   /** The names in one size under which sentences go on. */
   const running = (inLarge: boolean) => {
     const mostGoOn = (name: string) => {
-      const all = goesOn.filter((_, page) => names[page] === name && areLarge[page] === inLarge)
+      const all = [...names.keys()].filter(page => names[page] === name && areLarge[page] === inLarge)
       // Over one page it is a chapter's own, though no sentence ends the title page or the contents before it.
-      return all.length > (inLarge ? 1 : 0) && all.filter(Boolean).length >= all.length * LEAST_GOING_ON
+      if (inLarge && all.length === 1 && tops[all[0]]?.shift === null) return false
+      return all.filter(page => goesOn[page]).length >= all.length * LEAST_GOING_ON
     }
     return new Set([...new Set(names.filter((_, page) => areLarge[page] === inLarge))].filter(mostGoOn))
   }
@@ -180,7 +181,7 @@ export function withoutPageTops(pages: readonly SetLine[][], numbered = false) {
   const step = usualStep(written)
   const found = written.map((lines, page) => topOf(lines, page, body, step))
   const tops = withoutNames(written, found, body)
-  const repeated = repeating(tops)
+  const repeated = repeating(found)
   const count = (fits: (top: Top) => boolean) => tops.filter(top => top && fits(top)).length
   const shifts = new Set(tops.flatMap(top => top?.shift ?? []))
   const numbering = new Set(
