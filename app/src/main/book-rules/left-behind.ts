@@ -45,7 +45,7 @@ const isRefusal = (line: string) => AS_ASSISTANT.test(line) && OFFERS_INSTEAD.te
 
 /** "Here is the next chapter of my life" is a narrator; this is how an AI hands its work over. */
 const HANDING_OVER =
-  /\b(?:here(?:['’]?s| is| are)|below is) (?:the |an? |your )?(?:(?:revised|rewritten|expanded|updated|edited|polished|improved|requested) \w+(?: of (?:the |this |your )?(?:chapter|scene|story|draft)(?: [\w-]+|(?<!story)(?!.* I )\b.{0,20}(?=:))?)?[.:]$|(?:[a-z]+ )?(?:chapter|rewrite|revision|draft|continuation|next scene)\b(?!.* I ).*:$|chapter \d)/i
+  /\b(?:here(?:['’]?s| is| are)|below is) (?:the |an? |your )?(?:(?:revised|rewritten|expanded|updated|edited|polished|improved|requested) \w+(?: of (?:the |this |your )?(?:chapter|scene|draft|story(?! [\w’']+ \w))\b(?!.* (?:I|my|that) ).{0,20})?[.:]$|(?:[a-z]+ )?(?:chapter|rewrite|revision|draft|continuation|next scene)\b(?!.* I ).*:$|chapter \d)/i
 
 /** A whole line, tried without the blanks around it. With a third pattern, only a line that fits it too is surely none. */
 type LeftLine = [line: RegExp, why: string, certain?: RegExp]

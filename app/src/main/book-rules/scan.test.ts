@@ -108,10 +108,12 @@ test.each([
     'Certainly! Here is the revised version of your chapter:',
     true,
   ],
-  ...['of Chapter 3:', 'of the chapter.', 'of the scene with more dialogue:'].map((what): [string, string, true] => {
-    const line = `Here’s the revised version ${what}`
-    return [`${line}\n\nIt rained.`, line, true]
-  }),
+  ...['of Chapter 3:', 'of the chapter.', 'of your chapter, as requested.', 'of the scene with more dialogue:'].map(
+    (what): [string, string, true] => {
+      const line = `Here’s the revised version ${what}`
+      return [`${line}\n\nIt rained.`, line, true]
+    },
+  ),
   // A narrator hands over a story of their own.
   ...['I told the police.', 'that Ida tells.', 'my uncle told:'].map((what): [string, string, undefined] => {
     const line = `Here is the updated version of the story ${what}`
