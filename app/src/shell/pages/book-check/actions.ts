@@ -40,8 +40,8 @@ export async function checkByRule(visit: Visit) {
 const typedFor = ({ book }: Visit, id: string) => `own-words ${book.id} ${id}`
 
 /** What was typed last, else what is offered. New paragraphs begin with the one before them, as that reads now. */
-function wordsFor(key: string, { kind, quote, fix, madeFrom = quote }: ShownFinding) {
-  const typed = recordOf(readStored(key))
+function wordsFor(last: unknown, { kind, quote, fix, madeFrom = quote }: ShownFinding) {
+  const typed = recordOf(last)
   const words = stringOf(typed.words) || fix || quote
   const before = stringOf(typed.quote) || madeFrom
   if (before === quote || !(kind === 'grow' || kind === 'brief')) return words
@@ -70,13 +70,13 @@ export async function setGoal(visit: Visit, typed: string) {
   takeOrTell(visit, await ask(visit, 'bookcheck.goal', Math.max(0, Math.round(Number(typed)) || 0)), NOT_KEPT)
 }
 
-export async function ownWords(visit: Visit, finding: ShownFinding): Promise<void> {
+export async function ownWords(visit: Visit, finding: ShownFinding, typed?: object): Promise<void> {
   const { id, kind, quote } = finding
   const key = typedFor(visit, id)
   const box = h('textarea.own-words', {
     rows: kind === 'grow' || kind === 'brief' ? 10 : 4,
     'aria-label': 'Your words',
-    value: wordsFor(key, finding),
+    value: wordsFor(typed ?? readStored(key), finding),
     oninput: () => store(key, box.value.trim() ? { quote, words: box.value } : null),
   })
   const answer = QF.sheet({
@@ -94,9 +94,10 @@ export async function ownWords(visit: Visit, finding: ShownFinding): Promise<voi
   if (isSure === false) store(key, null)
   if (!isSure) return
   if (!box.value.trim()) return QF.toast('Type the words that go in its place.')
-  // The check may have read a newer text since.
+  // The check may have read a newer text since, which a list shows late while the AI reads.
+  await refresh(visit)
   const now = visit.state?.findings.find(one => one.id === id)
-  if (now && now.quote !== quote) return ownWords(visit, now)
+  if (now && now.quote !== quote) return ownWords(visit, now, { quote, words: box.value })
   const kept = await ask(visit, 'bookcheck.decide', [id], 'yes', { fix: box.value })
   if (kept.ok) store(key, null)
   takeOrTell(visit, kept, NOT_KEPT)
