@@ -41,6 +41,8 @@ function followShortcuts() {
     const isForMenu = menuOpens > 0 && event.timeStamp - menuOpens < TO_MENU_MS
     const isMenus = isForMenu || (isDown && shortcuts.some(shortcut => fits(shortcut, event)))
     if (isDown && isMenus && fits('F10', event)) menuOpens = event.timeStamp
+    // It closes the menu, and what is typed next is the page's again.
+    else if (isForMenu && event.key === 'Escape') menuOpens = 0
     // The menu bar shows for Alt alone, so it has to hear of a key that joins it. What is typed stays here.
     if (isMenus || isAltDown || event.key === 'Alt')
       tellWindow({ type: isDown ? 'keydown' : 'keyup', press: pressOf(event) })
@@ -112,8 +114,9 @@ export function followKeys(send: Send) {
   addEventListener('focusin', ({ target }) => {
     if (target instanceof HTMLElement) place = { element: target, options: { preventScroll: true } }
   })
+  let look: ReturnType<typeof setTimeout> | undefined
   addEventListener('focusout', () => {
-    setTimeout(() => {
+    look = setTimeout(() => {
       if (document.hasFocus() && document.activeElement === document.body) place = null
     })
   })
@@ -125,7 +128,11 @@ export function followKeys(send: Send) {
     else isBack = true
     hasKeys = true
   })
-  addEventListener('blur', () => tellWindow({ type: 'blur' }))
+  addEventListener('blur', () => {
+    // The page keeps its place, even if the keys are back from a menu before it comes to look.
+    clearTimeout(look)
+    tellWindow({ type: 'blur' })
+  })
   addEventListener(
     'keydown',
     ({ repeat }) => {
