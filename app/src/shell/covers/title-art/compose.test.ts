@@ -142,5 +142,9 @@ test('the spine carries the whole title in the cover’s own letters', () => {
   expect(plain).toMatchObject({ font: 'Rye', weight: 700 })
   const flowing = spineComp(newDesign({ look: 'script' }), { ...book, title: 'THE SALT BETWEEN US' })
   expect(flowing.items[0]?.text).toBe('The Salt Between Us')
+  // Of the cover's two edges it has the outer one.
+  const white: Op[] = [{ to: 'title', set: { color: '#ffffff', outline: { color: '#ffffff', keepInner: true } } }]
+  const [edged] = spineComp(withOps(newDesign({ look: 'playful' }), white), book).items
+  expect(edged?.style.strokes[0]?.color).not.toBe('#ffffff')
   expect(ids(made({ look: 'clean' }, { title: 'A', author: 'B' }))).toBe('title-0 author')
 })

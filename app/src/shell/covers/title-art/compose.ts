@@ -33,15 +33,16 @@ import type { Composition, Design, Edge, Format, Palette, Part, Reading, Style, 
 import { makePart, solid, st } from './style.ts'
 
 /** In each of red, green and blue: nobody can tell colours apart that differ by less. */
-const SAME = 16
+const SAME = 24
 
 /**
  * An edge whose colour nobody chose is light or dark, whichever stands out from the letters. So is one that was chosen in the
- * letters' own colour: they would be a blob.
+ * letters' own colour: they would be a blob. A metal plays in more than one.
  */
 function withSeenEdges(style: Style, { light, dark }: Palette): Style {
   const letters = seenColour(style.fill)
-  const isOfLetters = (color: string) => rgbOf(color).every((part, n) => Math.abs(part - rgbOf(letters)[n]!) < SAME)
+  const isOfLetters = (color: string) =>
+    style.fill.kind === 'solid' && rgbOf(color).every((part, n) => Math.abs(part - rgbOf(letters)[n]!) < SAME)
   const color = contrast(light, letters) > contrast(dark, letters) ? light : dark
   const isFree = (edge: Edge, n: number) =>
     edge.follows || (edge.chosen && n === style.strokes.length - 1 && isOfLetters(edge.color))
@@ -137,7 +138,7 @@ export function spineComp(design: Design, words: Words, reading?: Reading | null
         spineStyle(style, {
           texture: Math.min(0.2, style.texture),
           glow: style.glow && { ...style.glow, amt: style.glow.amt / 2 },
-          strokes: style.strokes.slice(0, 1),
+          strokes: withSeenEdges({ ...style, strokes: style.strokes.slice(0, 1) }, front.pal).strokes,
         }),
       ),
       makePart(

@@ -112,6 +112,7 @@ test('a look’s own white edge stays beside gold and yellow, and an edge of a c
     )('title-0')!.style.strokes.at(-1)!.color
   expect([{ metal: 'gold' }, { color: '#ffd23f' }].map(set => inner(set))).toEqual(['#ffffff', '#ffffff'])
   expect(inner({ outline: '#fff8e0' }, { color: '#ffffff' }, { outline: { w: 0.1 } })).toBe('#fff8e0')
+  expect(inner({ metal: 'silver' }, { outline: '#ffffff' })).toBe('#ffffff')
 })
 
 test.each(Object.keys(LOOKS))('letters of their chosen edge’s colour can be read, and it comes back: %s', look => {
@@ -127,6 +128,8 @@ test.each(Object.keys(LOOKS))('letters of their chosen edge’s colour can be re
   for (const sets of [
     [white, { color: '#ffffff' }],
     [{ color: '#ffffff' }, white],
+    // As white as the looks' own letters.
+    [{ color: '#edf0f3' }, white],
   ])
     expect(seen(...sets)[1]).toBeGreaterThan(9)
   expect(seen(white, { color: '#ffffff' }, { color: '#d92b2b' })[0]).toBe('#ffffff')
