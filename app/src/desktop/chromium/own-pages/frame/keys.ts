@@ -116,6 +116,7 @@ export function followKeys(send: Send) {
   })
   let look: ReturnType<typeof setTimeout> | undefined
   addEventListener('focusout', () => {
+    clearTimeout(look)
     look = setTimeout(() => {
       if (document.hasFocus() && document.activeElement === document.body) place = null
     })
