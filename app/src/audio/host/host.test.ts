@@ -249,7 +249,9 @@ describe('the page and the shell', () => {
     const [{ id }] = await audio.call('account.books')
     const authorNow = async () => (await audio.call('import.draft', { kind: 'text-book', id })).author
     const account = await authorNow()
-    const found = await audio.shell.ask('pub.forItem', `write:${id}`, { title: 'A book', author: account })
+    const found = (await audio.shell.ask('pub.forItem', `write:${id}`, { title: 'A book', author: account })) as {
+      rec: { id: string }
+    }
     expect([account, await authorNow()]).toEqual([expect.stringMatching(/./), account])
     await audio.shell.ask('pub.save', found.rec.id, { author: 'M. E. Quill' })
     const { draftId } = await audio.call('import.draft', { kind: 'text-book', id })
