@@ -4,7 +4,8 @@ import { existsSync, readFileSync } from 'node:fs'
 export const notesIn = <Note>(file: string): Note[] =>
   existsSync(file)
     ? readFileSync(file, 'utf8')
-        .trim()
         .split('\n')
+        // An engine that has just begun its file has written nothing there yet.
+        .filter(Boolean)
         .map(line => JSON.parse(line))
     : []
