@@ -61,6 +61,13 @@ test('one story that tells it alone is not the language of the short ones around
   expect([0, 6, 12, 23].map(among)).toEqual(['fr', 'fr', 'fr', 'fr'])
 })
 
+test.each([
+  ['da', 'Hun satte sig efter ham'],
+  ['no', 'Hun satte seg etter ham'],
+])('a few words tell Danish from Norwegian: %s', (code, words) => {
+  expect(bookLanguage([chapter(`${words}. ${SAMPLES.da}`)])).toBe(code)
+})
+
 test('Afrikaans is not taken for Dutch', () => {
   const text =
     'Die brief het in die oggend gekom, en sy het dit op die tafel laat lê omdat sy nie geweet het wat dit was nie. '

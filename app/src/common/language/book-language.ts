@@ -28,6 +28,10 @@ const LITTLE = {
   vi: 'và của là một không có được cho người những trong đã',
 }
 
+/** What alone tells these two apart. */
+const DANISH = ['af', 'sig', 'efter', 'havde']
+const NORWEGIAN = ['av', 'seg', 'etter', 'hadde']
+
 const SPEAKS_FOR = new Map<string, string[]>()
 for (const [language, words] of Object.entries(LITTLE))
   for (const word of words.split(' ')) SPEAKS_FOR.set(word, [...(SPEAKS_FOR.get(word) ?? []), language])
@@ -84,6 +88,8 @@ export function languageRead(text: string) {
   if (words.length < LEAST_WORDS) return ''
   for (const word of words)
     for (const language of SPEAKS_FOR.get(word) ?? []) votes.set(language, (votes.get(language) ?? 0) + 1)
+  const [danish, norwegian] = [DANISH, NORWEGIAN].map(own => words.filter(word => own.includes(word)).length)
+  if (danish !== norwegian) votes.delete(danish > norwegian ? 'no' : 'da')
   const [[language, most] = ['', 0], [, next] = ['', 0]] = [...votes].sort((a, b) => b[1] - a[1])
   const share = SPARING.includes(language) ? SPARING_SHARE : SHARE
   if (most < words.length * share || most < next * LEAD) return ''

@@ -66,6 +66,10 @@ export function blankBetween(before: string, after: string) {
   return ENDS_IN_SQUARE_MARK.test(end) || (ENDS_SQUARE.test(end) && BEGINS_SQUARE.test(after.slice(0, 12))) ? '' : ' '
 }
 
+/** The mark of Hebrew short forms, as in ד"ר: typed as a quotation mark, and none. That of ב"הארץ" opens a quote. */
+export const SHORT_FORM_MARK =
+  /(?<=\p{Script=Hebrew})["״”](?=\p{Script=Hebrew}(?:(?:ית|ים|ות|י)(?!["״”\p{Script=Hebrew}])|(?!\p{Script=Hebrew})))/gu
+
 const RIGHT_TO_LEFT =
   /^[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}\p{Script=Adlam}]/u
 const ALL_FROM_RIGHT = new RegExp(RIGHT_TO_LEFT.source.slice(1), 'gu')

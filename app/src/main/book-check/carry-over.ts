@@ -54,6 +54,25 @@ function carryChanges(found: BookFinding[], ofRules: readonly Kept[], judged: Sc
   return heirs
 }
 
+const OWN_WORDS = 'own-words'
+
+/** Own words that were accepted, and whose place is gone, are there to be copied until their writer leaves them. */
+function wordsLeft(
+  kept: readonly Kept[],
+  decided: Check['decided'],
+  findings: readonly BookFinding[],
+  book: readonly ReadChapter[],
+) {
+  const standing = new Set(findings.map(({ fix }) => fix))
+  return kept.flatMap(({ stored }): BookFinding[] => {
+    const { id, kind, group, fix, edited } = stored
+    if (kind === OWN_WORDS) return decided[id] === 'no' ? [] : [stored]
+    if (!edited || decided[id] !== 'yes' || standing.has(fix) || book.some(({ text }) => text.includes(fix))) return []
+    const why = 'Your words, whose place in the book has changed or is gone'
+    return [{ id, kind: OWN_WORDS, group, chapter: -1, at: -1, quote: fix, fix: '', why, ctx: null }]
+  })
+}
+
 /** Of continuity changes for the same place, the last stays. */
 function onePerPlace(findings: BookFinding[]) {
   const placeOf = ({ chapter, at }: BookFinding) => `${chapter} ${at}`
@@ -94,9 +113,10 @@ export function carryOver(check: Check, read: ReadChapter[], scanned: Scanned) {
   for (const finding of found)
     if (finding.ai && !finding.fix && (check.lineTries[finding.id] ?? 0) >= LINE_TRIES) finding.ai = false
   const ofTheAi = kept.filter(({ stored }) => stored.by === 'ai').flatMap(one => judgedAnew(one, scanned.judged) ?? [])
+  const left = wordsLeft(kept, check.decided, [...found, ...ofTheAi], read)
   // The same slip elsewhere is another one than that which is in the book.
-  keepIds(heirs, found, [...ofTheAi, ...check.applied.map(id => ({ id }))])
-  const findings = conflicts(onePerPlace([...found, ...ofTheAi]))
+  keepIds(heirs, found, [...ofTheAi, ...left, ...check.applied.map(id => ({ id }))])
+  const findings = conflicts(onePerPlace([...found, ...ofTheAi, ...left]))
 
   const handed = findings.filter(({ id }) => check.aiAsked[id])
   for (const finding of handed) if (finding.quote && !finding.ai && !finding.cut) giveToAi(finding)

@@ -9,6 +9,8 @@ export interface Habits {
   spacedMarks: boolean
   /** Swedish and Finnish open and close speech with the same ” */
   sameMark: boolean
+  /** „So" is typed where a keyboard has no “ */
+  straightEnd: boolean
 }
 
 /** Fewer than this could be slips. */
@@ -18,12 +20,12 @@ export function habitsOf(chapters: readonly ChapterText[]): Habits {
   const count = (pattern: RegExp) => chapters.reduce((sum, { text }) => sum + (text.match(pattern)?.length ?? 0), 0)
   const spaced = count(/(?<=[\p{L}\p{Nd}])[ \u00a0\u202f][;:!?](?!\S)/gu)
   const joined = count(/(?<=[\p{L}\p{Nd}])[;:!?](?!\S)/gu)
-  const close = count(/”/g)
   const english = mayBeEnglish(chapters)
   return {
     english,
     // A French tale for children is short, and has few of them.
     spacedMarks: english ? spaced >= MANY && spaced > 3 * joined : spaced >= MANY || spaced > joined,
-    sameMark: close >= MANY && count(/[“„]/g) * MANY < close,
+    sameMark: count(/(?<![^\s(—–-])”(?=[\p{L}\p{N}])/gu) > count(/[“„]/g),
+    straightEnd: count(/„[^“”„"\n]*"/g) > count(/„[^“”„"\n]*[“”]/g),
   }
 }

@@ -281,6 +281,12 @@ test.each([
   ['French spaces its marks', 'Vous venez\u00a0? Oui\u00a0! Il rit.\n'],
   ['Spanish says todo', 'Y todo el mundo vino a la casa.\n'],
   ['Swedish opens and closes alike', '”Kom in”, sade hon.\n'],
+  [
+    'Swedish does so in a book with few speeches',
+    `${'Han gick hem. '.repeat(9)}\n”Pappa, du lovade”, sade hon.\n”Ja.”\n`,
+  ],
+  ['Hebrew shortens words', 'ד"ר כהן הלך לצה"ל וקרא "דו"ח".\nיו"ר.\n'],
+  ['a German keyboard has no “', '„Komm herein", sagte sie. „Ja", sagte er. „Gut".\n'],
   ['German opens below', '„Komm herein“, sagte sie. „Ja“, sagte er. „Gut“.\n'],
 ])('what is right in its language is no slip: %s', (_, line) => expect(found(line.repeat(30))).toEqual([]))
 

@@ -1,4 +1,4 @@
-import { inCapitals } from '../../common/language/every-script.ts'
+import { inCapitals, SHORT_FORM_MARK } from '../../common/language/every-script.ts'
 import type { Habits } from './habits.ts'
 import type { Report } from './report.ts'
 import { sentenceAt, sentencesIn } from './sentences.ts'
@@ -67,12 +67,14 @@ export function punctuation(text: string, chapter: number, report: Report) {
 const WHOLE_PARAGRAPH = 600
 
 export function quotationMarks(paragraph: Piece, chapter: number, report: Report, habits: Habits) {
-  const { at, text } = paragraph
+  const { at, text: written } = paragraph
+  const marked = written.replace(SHORT_FORM_MARK, '_')
+  const text = habits.straightEnd ? marked.replace(/(„[^“”„"]*)"/g, '$1”') : marked
   const places = (marks: RegExp) => [...text.matchAll(marks)].map(mark => mark.index)
   const add = (place: number, why: string) => {
     const whole = trimmed(paragraph)
     if (whole.text.length <= WHOLE_PARAGRAPH) report.add('quotes', chapter, whole.at, whole.text, why)
-    else report.add('quotes', chapter, at + place, text[place], why)
+    else report.add('quotes', chapter, at + place, written[place], why)
   }
   const partners = (marks: number[]) => {
     if (marks.length % 2) add(marks[marks.length - 1], 'A quotation mark with no partner in this paragraph')

@@ -2,8 +2,8 @@
 
 import { lengthOf, lineStart, quotedSpans } from './text.ts'
 
-/** Each mark that opens a speech, with those that may close it: „so“, »so«, ”so”. */
-const SPEECH = { '“': /”/, '"': /"/, '„': /[“”]/, '«': /»/, '»': /«/, '”': /”/, '「': /」/, '『': /』/ }
+/** Each mark that opens a speech, with those that may close it: „so“, „so", »so«, »so», ”so”. */
+const SPEECH = { '“': /”/, '"': /"/, '„': /[“”"]/, '«': /»/, '»': /[«»]/, '”': /”/, '「': /」/, '『': /』/ }
 
 /** — Qui va là ? */
 const DASH = /^\s*(?:[—–]|--?)\s?[\p{L}¿¡…«*]/u

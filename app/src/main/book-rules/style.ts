@@ -1,7 +1,8 @@
+import { SHORT_FORM_MARK } from '../../common/language/every-script.ts'
 import type { Report } from './report.ts'
 
 const MARKS = {
-  straight: /"/g,
+  straight: new RegExp(`(?!${SHORT_FORM_MARK.source})"`, 'gu'),
   curly: /[“”]/g,
   stops: /(?<!\.)\.{3}(?!\.)/g,
   ellipsis: /…/g,

@@ -62,6 +62,8 @@ const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ['footnotes', 'the end.[12] A word³ and a word [3]', 'the end. A word and a word [3]', 2],
   ['urls', 'Look at https://www.salt.example/road?x=1, then go.', 'Look at salt.example, then go.', 1],
   ['urls', 'It ends. (www.salt.example) www.salt.example/x Yes.', 'It ends. Yes.', 2],
+  ['emphasis', 'l’*Odyssée*, «*Papa*», *Papa*…', 'l’Odyssée, «Papa», Papa…', 3],
+  ['emphasis', '*Papa*, « Papa »*, «Papa»* et l’autre*.', 'Papa, « Papa »*, «Papa»* et l’autre*.', 1],
   ['emphasis', 'a _very_ (*old*) **bold** snake_case_name\n* * *', 'a very (old) bold snake_case_name\n* * *', 4],
   ['emphasis', 'S**t, **this** f**k. F***!', 'S**t, this f**k. F***!', 2],
   ['emphasis', '**No,\nno** ___sea___ *s**t*', 'No,\nno sea s**t', 5],

@@ -126,8 +126,11 @@ export function webAddresses(text: string): Cleaned {
 }
 
 /** A pair of one mark round a few words, opened where a word starts and closed where one ends. */
-const pairOf = (mark: string) =>
-  new RegExp(String.raw`(?<=^|[\s(“‘—–"'-])${mark}(?=\S)([^${mark}]{1,200})(?<=\S)${mark}(?=$|[\s.,;:!?’”)—–"'-])`, 'g')
+const pairOf = (mark: string) => {
+  // Behind a quotation mark that may close, the star of a note stands too: « L’Odyssée »*, but l’*Odyssée*.
+  const opens = String.raw`(?:(?<=^|[\s(“‘—–"'-])${mark}(?=\S)|(?<=[’„«»‹›¿¡])${mark}(?=[\p{L}\p{N}…]))`
+  return new RegExp(String.raw`${opens}([^${mark}]{1,200})(?<=\S)${mark}(?=$|[\s.,;:!?…’”“«»‹›)—–"'-])`, 'gu')
+}
 const PAIRS = [pairOf('_'), pairOf(String.raw`\*`)]
 const STRONG = /(?<!\*)(\*{2,3})(?=[^\s*])([^*]+)(?<=\S)\1(?!\*)|(?<!_)(__)(?=[^\s_])([^_]+)(?<=\S)__(?!_)/g
 const LEFT_OVER = /(?<!_)_{2,3}(?!_)|(?<!\*)\*{2,3}(?!\*)/g

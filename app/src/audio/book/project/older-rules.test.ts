@@ -155,6 +155,57 @@ test('nor where version 4 counted the number that is called', () => {
   expect(lines.map(({ status, spoken }) => [status, spoken])).toEqual([['ok', '“Call nine one one!” cried O’Dowd.']])
 })
 
+test('lines that older rules cut otherwise are cut anew, and all others keep their takes', () => {
+  const text = 'Vide il sig. Rinaldi sulla porta della vecchia osteria. Poi uscì senza dire una sola parola.'
+  const book = Project.create(root, { chapters: [{ title: '', text }] })
+  const chapter = book.chapter(book.data.chapters[0].id)
+  recordThen(book, chapter)
+  const [first, last] = chapter.lines
+  chapter.lines = [
+    { ...first, text: 'Vide il sig.' },
+    { ...first, id: 'l2', text: 'Rinaldi sulla porta della vecchia osteria.', refs: [{ para: 0, seg: 1 }] },
+    { ...last, refs: [{ para: 0, seg: 2 }] },
+  ]
+  chapter.spokenRules = 5
+  writeJson(book.chapterFile(chapter.id), chapter)
+
+  const { lines } = Project.open(book.dir).chapter(chapter.id)
+  expect(lines.map(({ refs, status }) => [refs[0].seg, status])).toEqual([
+    [0, 'new'],
+    [1, 'ok'],
+  ])
+})
+
+test('speech that older rules took for part of another keeps its speaker and its take', () => {
+  const text = '»Jag följer med», sa Anna och gick bort till fönstret. »Men bara om du lovar att komma hem.»'
+  const book = Project.create(root, { chapters: [{ title: '', text }] })
+  const chapter = book.chapter(book.data.chapters[0].id)
+  Object.assign(book.data, { cast: [{ key: 'anna', name: 'Anna', gender: 'female', voice: 'her' }] })
+  book.data.settings.mode = 'cast'
+  chapter.attribution = { '0:0': 'anna' }
+  const [line] = chapter.lines
+  const [first, last] = [text.slice(0, text.indexOf(' »Men')), text.slice(text.indexOf('»Men'))]
+  chapter.lines = [first, last].map((text, seg) => ({
+    ...line,
+    id: `l${seg}`,
+    voice: 'anna',
+    text,
+    takes: [],
+    refs: [{ para: 0, seg }],
+  }))
+  recordThen(book, chapter)
+  chapter.spokenRules = 5
+  writeJson(book.chapterFile(chapter.id), chapter)
+  book.save()
+
+  const { lines } = Project.open(book.dir).chapter(chapter.id)
+  expect(lines.map(({ voice, status }) => [voice, status])).toEqual([
+    ['anna', 'new'],
+    ['narrator', 'new'],
+    ['anna', 'ok'],
+  ])
+})
+
 test.each([
   ['set', '', 'KAY-lith', 2, 'Kaelith sat down.'],
   ['taken back', 'KAY-lith', '', 2, 'Kaelith sat down.'],

@@ -1,6 +1,7 @@
 import { APOSTROPHE, asHeard } from '../speech/as-heard.ts'
+import { quoteParts, speakable } from '../speech/segment.ts'
 import { fingerprint, heardPrint, type LineSpec, lineSpec, saidOf } from './line-sound.ts'
-import type { Line, ProjectRecord, Settings } from './records.ts'
+import type { Chapter, Line, ProjectRecord, Settings } from './records.ts'
 
 /** In version 3 an apostrophe was a quotation mark, but for one with a blank after it, as in O' Dowd. */
 const heardIn3 = (said: string) =>
@@ -50,4 +51,31 @@ export function knowOlderTakes(settings: Settings, { takes }: Line, spec: LineSp
   if (takes.every(take => take.fp === spec.fp)) return
   const then = printsThen(settings, spec)
   for (const take of takes) if (then.includes(take.fp)) take.fp = spec.fp
+}
+
+const bare = (text: string) => text.replace(/\s/g, '')
+
+/** Gives each quote to whoever says its words in the lines of then: the keys count quotes, and some were cut otherwise. */
+export function keepSpeakers({ paragraphs, lines, attribution }: Chapter) {
+  const hasOneVoice = lines.every(({ voice }) => voice === 'narrator')
+  if (!attribution || hasOneVoice) return
+  const said = new Map<number, { words: string; voices: string[] }>()
+  for (const { refs, text, voice } of lines) {
+    const para = refs[0]?.para
+    const before = said.get(para) ?? { words: '', voices: [] }
+    said.set(para, before)
+    before.words += bare(text)
+    while (before.voices.length < before.words.length) before.voices.push(voice)
+  }
+  for (const [para, { words, voices }] of said) {
+    let from = 0
+    for (const { q, text } of quoteParts(paragraphs[para])) {
+      const at = q < 0 || !speakable(text) ? -1 : words.indexOf(bare(text), from)
+      if (at < 0) continue
+      from = at + bare(text).length
+      const key = `${para}:${q}`
+      if (voices[at] === 'narrator') delete attribution[key]
+      else attribution[key] = voices[at]
+    }
+  }
 }

@@ -10,7 +10,7 @@ import { wholeWords } from '../speech/whole-words.ts'
 import { giveTakesBack, keepGone, lineStock, swapInFitting } from './gone-lines.ts'
 import { castMember, chooseFitting, chosenTake, isSpare, lineSpec, saidOf, statusOf, voiceFor } from './line-sound.ts'
 import { chooseHeard } from './lost-sound.ts'
-import { bringLineUpToDate, goneSaid, knowOlderTakes } from './older-rules.ts'
+import { bringLineUpToDate, goneSaid, keepSpeakers, knowOlderTakes } from './older-rules.ts'
 import { isFileName, isId, newId, writeJson } from './project-files.ts'
 import { completed, listedIn, openProject, readChapter, readProject, wholeRecord } from './project-read.ts'
 import { carryQuotes, matchTexts, moveScenes } from './quote-keys.ts'
@@ -180,8 +180,10 @@ export class Project {
       bringLineUpToDate(this.data, line, said ?? spoken)
     }
     chapter.spokenRules = SPOKEN_RULES
-    // Else its file would stay of the old rules, while the book's record goes on changing.
-    this.changed(chapter.id)
+    keepSpeakers(chapter)
+    // Else its lines would point at other sentences than their own, and its file would stay of the old rules while the
+    // book's record goes on changing.
+    this.relineChapter(chapter)
   }
 
   private *chapters() {

@@ -30,6 +30,20 @@ test.each([
   ['Er kam am 3. Dann ging er.', 2],
   ['Дом А. С. Пушкина стоял на ул. Ленина в г. Твери.', 1],
   ['Это было в 1905 г. Он уехал.', 2],
+  ['Он жил в д. Ивановка, шил и т. д. Потом уехал.', 2],
+  ['Vide il sig. Rinaldi e il prof. Neri. Poi uscì.', 2],
+  ['Han satte sig. Anna gick.', 2],
+  ['Falou com o dr. Serrand, com Dña. Rosa e o Ing. Vane.', 1],
+  ['Stał przed św. Józefem o godz. 17.', 1],
+  ['Kosztuje 5 zł. Potem wyszedł w 1998 r. Anna została.', 3],
+  ['Vino de EE. UU. en el s. XIX.', 1],
+  ['Lo digo por Vd. Luego me fui.', 2],
+  ['Hm. He watched TV. Then he left.', 3],
+  ['Mhm. Tsk. He lived on Elm Rd. The house was old.', 4],
+  ['Zlomil si krk. Prišiel vŕch. Izašao je u vrt. Ana je ostala.', 4],
+  ['Gəldi mən. Sən getdin.', 2],
+  ['Ο κ. Παπάς ήρθε. Έφυγε.', 2],
+  ['كان جميلًا جدًا. ثم ذهب.', 2],
   ['', 0],
 ])('%s', (text, count) => {
   const sentences = splitSentences(text)
@@ -66,6 +80,18 @@ test.each([
       '二人は出た。雨だった。',
       '誰もいない。',
     ],
+  ],
+  [
+    '　澪は六十二段ある灯台の階段を、一つずつ声に出し\nて数えた。\n「もう行かなくちゃ、だってあの船は朝になったら出\nてしまうんだから。\nまたね」',
+    [
+      '澪は六十二段ある灯台の階段を、一つずつ声に出して数えた。',
+      '「もう行かなくちゃ、だってあの船は朝になったら出てしまうんだから。 またね」',
+    ],
+  ],
+  ['役割：主人公\n名前：澪', ['役割：主人公', '名前：澪']],
+  [
+    '我曾经在那个夏天的夜里见过你一次\n那时候你还不知道我的名字叫什么',
+    ['我曾经在那个夏天的夜里见过你一次', '那时候你还不知道我的名字叫什么'],
   ],
   [' \n \n', []],
 ])('paragraphs of %j', (text, paragraphs) => expect(splitParagraphs(text)).toEqual(paragraphs))
@@ -144,6 +170,50 @@ test.each([
   ],
   ['「소금 등대」라는 책이 있었다.', [[-1, '「소금 등대」라는 책이 있었다.']]],
   ['「爸爸寫過“燈塔”兩個字。」', [[0, '「爸爸寫過“燈塔”兩個字。」']]],
+  ...[
+    ['”', '”'],
+    ['»', '»'],
+    ['„', '"'],
+    ['״', '״'],
+  ].map(([opens, closes]): [string, [number, string][]] => [
+    `${opens}Hej${closes}, sade han. ${opens}Vi går${closes}`,
+    [
+      [0, `${opens}Hej${closes}`],
+      [-1, ', sade han.'],
+      [1, `${opens}Vi går${closes}`],
+    ],
+  ]),
+  [
+    '„Er hat "Nein" gesagt“, rief er.',
+    [
+      [0, '„Er hat "Nein" gesagt“'],
+      [-1, ', rief er.'],
+    ],
+  ],
+  [
+    '„Er hat 27" und "1984" hier“, rief er.',
+    [
+      [0, '„Er hat 27" und "1984" hier“'],
+      [-1, ', rief er.'],
+    ],
+  ],
+  [
+    '그는 ‘책임’이라는 말을 싫어했다.',
+    [
+      [-1, '그는'],
+      [0, '‘책임’'],
+      [-1, '이라는 말을 싫어했다.'],
+    ],
+  ],
+  ['Hij kwam ‘s avonds.', [[-1, 'Hij kwam ‘s avonds.']]],
+  [
+    'ד"ר כהן קרא ב"הארץ" על צה"ל ודו"חות.',
+    [
+      [-1, 'ד"ר כהן קרא ב'],
+      [0, '"הארץ"'],
+      [-1, 'על צה"ל ודו"חות.'],
+    ],
+  ],
   ['Je suis là, dit-il... »', [[-1, 'Je suis là, dit-il... »']]],
   ['A private sign \ue000 stays, 8" wide.', [[-1, 'A private sign \ue000 stays, 8" wide.']]],
 ])('quotes of %s', (text, parts) => expect(quoteParts(text).map(part => [part.q, part.text])).toEqual(parts))
@@ -216,6 +286,8 @@ test.each([
   '“好。”他说。“走吧！”下雨了。',
   '「…だめ」彼女は首を振った……「John」。',
   '“네.” 그가 말했다. 비가 왔다.',
+  '그는 ‘책임’이라는 말에 “네”라고 했다.',
+  'Han sa ”hej” och »hej» igen.',
 ])('joined as written: %s', text => {
   expect(
     buildLines([text])
@@ -224,7 +296,7 @@ test.each([
   ).toBe(text)
 })
 
-test.each([' ', '\n', '"', '“', '‘', '” ', 'A', 'A ', 'A. ', '“Yes.” ', 'x’ ', 'a-'])(
+test.each([' ', '\n', '"', '“', '‘', '” ', 'A', 'A ', 'A. ', '“Yes.” ', 'x’ ', 'a-', '字'])(
   '256 kB of %j are cut in linear time',
   unit => {
     const text = unit.repeat((1 << 18) / unit.length)

@@ -1,4 +1,10 @@
-import { blankBetween, countWords } from '../../../common/language/every-script.ts'
+import {
+  blankBetween,
+  countWords,
+  endsSentence,
+  hasSquareLetters,
+  SHORT_FORM_MARK,
+} from '../../../common/language/every-script.ts'
 import { meantLines } from '../../../common/language/typed-lines.ts'
 import { asHeard } from './as-heard.ts'
 import { SECTION_HEAD, splitSentences } from './sentences.ts'
@@ -48,9 +54,26 @@ const LIST_LINE = /^[\p{Lu}\p{N}"“‘'([*•–—-]/u
 const hasGaps = (plain: string) =>
   /\n\s*\n/.test(plain) && !meantLines(plain.split('\n').map(line => line.trim())).areParagraphs
 
+/** No Chinese or Japanese text was broken at such a width; shorter lines were typed. */
+const NARROW = 15
+const WITHIN_SPEECH = /(?<=「[^「」]{0,600})\n(?=[^「」]{0,600}」)/y
+
+/** With the Chinese and Japanese lines together that were broken at a width, within a word, or within 「…」. */
+function withWholeLines(text: string) {
+  // Verse and lists have no full stops.
+  if (!hasSquareLetters(text) || !/[。！？]/.test(text)) return text
+  const full = text.split('\n').reduce((most, { length }) => Math.max(most, length - 2), NARROW)
+  return text.replace(/^(.+)\n(?=(.+))/gm, (both, line: string, next: string, at: number) => {
+    const between = line.length < full ? ' ' : blankBetween(line, next)
+    const goesOn = !between && !endsSentence(line) && !/[」』]$/.test(line) && /^[^\s「『]/.test(next)
+    WITHIN_SPEECH.lastIndex = at + line.length
+    return goesOn || WITHIN_SPEECH.test(text) ? line + between : both
+  })
+}
+
 /** Cuts a chapter's text into paragraphs; every line of a short list is one of its own. */
 export function splitParagraphs(text: string | null | undefined) {
-  const plain = (text ?? '').replace(/\r\n?/g, '\n').replaceAll('\u00a0', ' ')
+  const plain = withWholeLines((text ?? '').replace(/\r\n?/g, '\n').replaceAll('\u00a0', ' '))
   const blocks = plain.split(hasGaps(plain) ? /\n\s*\n/ : '\n')
   return blocks.flatMap(block => {
     const lines = block.split('\n').flatMap(line => line.replace(/[ \t]{2,}|\t/g, ' ').trim() || [])
@@ -62,7 +85,10 @@ export function splitParagraphs(text: string | null | undefined) {
 /** A straight double quote that stands for inches: 6'2" tall, a 9" pipe. */
 const INCH_RX =
   /\b\d\s?['’′]\s?\d{1,2}(?:\.\d+)?\s?"|\b\d{1,3}(?:\.\d+)?"(?=\s*(?:[x×]\s*\d|(?:tall|long|wide|high|deep|thick|across|screen|monitor|display|TV|ruler|tablet|laptop|telescope|pipe|blade|barrel|in diameter)\b))/g
-const OPENING = /["“«„]|(?<=^|[\s(—–-])‘/g
+/** At a word's start, but not the apostrophe of ‘s avonds. */
+const SINGLE = /(?<=^|[\s(—–-])‘(?![kmnst][\s-])/g
+/** Swedish and Finnish open speech with the mark that closes it. */
+const OPENING = new RegExp(String.raw`["״“«„]|(?<=^|[\s(—–-])”(?=[^\s.,;:!?…])|${SINGLE.source}`, 'g')
 const CORNER = /[「『]/g
 const CORNERS_FIRST = /^[^"“«„]*[「『]/
 const CORNERED = /「[^」]*|『[^』]*/g
@@ -77,18 +103,23 @@ const isInCorners = (marks: string) =>
 
 const CLOSING: Record<string, RegExp> = {
   '“': /”/g,
+  // Words in them may have the same marks: är ”dygdig” för.
+  '”': /”(?![\p{L}\p{N}])/gu,
   '"': /"/g,
-  '«': /»/g,
-  '»': /«/g,
-  '„': /[“”]/g,
+  '״': /״/g,
+  // Turned round, »so» ends with the mark that opened it.
+  '«': /»|(?<![\s(’])«(?!\p{L})/gu,
+  '»': /[«»]/g,
+  '„': /[“”"]/g,
   '「': /」/g,
   '『': /』/g,
-  // The apostrophe of don’t, O’Brien and the ’60s stays inside.
-  '‘': /’(?![\p{L}\p{N}])/gu,
+  // The apostrophe of don’t, O’Brien and the ’60s stays inside; Korean has none, and adds to a quote’s end.
+  '‘': /’(?![\p{LC}\p{N}])/gu,
 }
 /** Surely no apostrophe, as those of goin’ and of the boys’ room are. */
 const AFTER_MARK = /(?<![\p{L}\p{N}])’(?![\p{L}\p{N}])/u
-const SINGLE = /(?<=^|[\s(—–-])‘/g
+/** „Er hat "Nein" gesagt“ ends only with its own mark, which may be typed as the inner ones are. */
+const INNER = /„[^“”„]*(?<=\S)[“”]|„(?:[^“”„"]*(?<=[\s(„])"(?=[^\s.,;:!?])[^“”„"]*")+/g
 /** A German book’s guillemets point inwards. */
 const INWARDS = /^[^«»]*(?<![^«»\s(—–-])»(?=[^\s.,;:!?…])/
 
@@ -114,6 +145,7 @@ export function quoteParts(paragraph: string | null | undefined) {
   }
   // Only looked at for where quotes begin and end, so any character that is no mark will do for an inch.
   let marks = text.includes('"') ? text.replace(INCH_RX, size => `${size.slice(0, -1)}_`) : text
+  marks = marks.replace(SHORT_FORM_MARK, '_').replace(INNER, quote => quote.replaceAll('"', '_'))
   if (marks.includes('»') && INWARDS.test(marks)) marks = marks.replace(/[«»]/g, mark => (mark === '«' ? '»' : '«'))
   let at = 0
   let q = 0
@@ -169,9 +201,9 @@ export function segmentsOf(paragraph: string | null | undefined) {
   })
 }
 
-/** A » or a ’ before a letter begins a quote or a word: »Ja«, ’tis. */
+/** A », a ” or a ’ before a letter begins a quote or a word: »Ja«, ”Hej”, ’tis. */
 const glue = (a: string, b: string, end = a) =>
-  a + (/^(?:[,.;:!?…)\]”،؛؟۔।]|[»’](?!\p{L}))/u.test(b) ? '' : blankBetween(end, b)) + b
+  a + (/^(?:[,.;:!?…)\]،؛؟۔।]|[»”’](?![\p{L}\p{N}]))/u.test(b) ? '' : blankBetween(end, b)) + b
 
 /** What a line says to the ear and who says it, as one text; a set of them tells what is recorded. */
 export const sayingOf = ({ text, voice }: Pick<CutLine, 'text' | 'voice'>) => `${voice}\0${asHeard(text)}`
@@ -207,7 +239,10 @@ export function buildLines(
       const type = kind === 'quote' ? 'quote' : 'narration'
       if (open?.voice === voice) {
         // To look at the end of a text that grows would copy all of it each time.
-        open.text = glue(open.text, text, cut[seg - 1].text)
+        const before = cut[seg - 1].text
+        // A Korean particle stands close to its quote: ‘책임’이라는.
+        const isClose = HANGUL.test(text[0]) && paragraph.includes(before + text)
+        open.text = isClose ? open.text + text : glue(open.text, text, before)
         open.refs.push({ para, seg })
         if (open.kind !== type) open.kind = 'mixed'
       } else {

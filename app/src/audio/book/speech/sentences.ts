@@ -13,16 +13,30 @@ const titled = (titles: readonly string[]) =>
 /** A title is one in capitals too, and after a dash: Lt.-Col. Hale. */
 const TITLE = titled(SHORT_TITLES)
 /** Those of other languages, as far as they are no words at a sentence's end. */
-const TITLE_ABROAD = titled('Hr Hrn Frl Dhr Mevr Lic Dott Sig Sra Srta Dra'.split(' '))
+const ABROAD = 'Hr Hrn Frl Dhr Mevr Lic Dott Prof Ing Sra Srta Dra Dña'.split(' ')
+const TITLE_ABROAD = titled([...ABROAD, ...ABROAD.map(title => title.toLowerCase()), 'Sig'])
+/** In Swedish the same letters are a word: Han satte sig. */
+const SIGNORE = /(?<!\p{L})(?:il|d?al|[dn]el|col|sul)\s+sig\.$/u
+/**
+ * A small word without a vowel is short for another: sr. Morgado, św. Józef, kl. 12. After a number it may end a sentence,
+ * as in 5 zł., and so may Hm., Pff., Elm Rd. and the Spanish Vd. In krk., vrt. and cwm., a letter in the middle sounds as one.
+ */
+const NO_VOWEL =
+  /(?<![\p{L}\p{M}\p{N}.’']|\d\s)(?!(?:[VR]d|Ln|Ct|Sq|[Mm]?[Hh]m|[PpTt]s[kt])\.|[Ss]h|\p{L}\p{M}?[lrw]\p{M}?\p{L}|[\p{L}\p{M}]*(?:[aeiouyæøœıəAEIOUYÆØŒƏ]|(\p{Ll})\1))\p{Script=Latin}\p{M}?(?:\p{Ll}\p{M}?){1,2}\.$/u
+/** EE. UU., FF. AA. */
+const DOUBLED = /(?<!\p{L})(\p{Lu})\1\.$/u
+const DOUBLED_FOLLOWS = /^\s*(\p{Lu})\1\./u
+/** The Greek Mister. */
+const KYRIOS = /(?<!\p{L})[κΚ]\.$/u
 /** Initials and short forms before a name: А. С. Пушкин; ул. Ленина; г. Тверь, but not в 1905 г. */
 const CYRILLIC_SHORT =
-  /(?:^|[^\p{L}\p{N}])(?:\p{Lu}|ул|им|проф|акад|св|гр|тов|просп|пер|пл|наб|стр|рис|табл|см|ср|напр|вул|ім)\.$|(?:^|[^\d\s]\s+)г\.$/u
+  /(?:^|[^\p{L}\p{N}])(?:\p{Lu}|ул|им|проф|акад|св|гр|тов|просп|пер|пл|наб|стр|рис|табл|см|ср|напр|вул|ім|(?<!т\.\s?)д)\.$|(?:^|[^\d\s]\s+)г\.$/u
 const CYRILLIC_END = /\p{Script=Cyrillic}\.$/u
 /** The marks that open a speech or a bracket belong to what follows: 彼は言った。「行くぞ。」 */
 const OPENING_MARKS = /[「『（〈《【]+$/
-/** A small letter is short for a word where another short form follows: z. B., v. Chr., h.p. */
+/** A small letter is short for a word where another short form or a Roman number follows: z. B., v. Chr., h.p., s. XIX. */
 const SMALL_LETTER = /(?:^|[^\p{L}\p{N}])\p{Ll}\.$/u
-const SHORT_FOLLOWS = /^\s*(?:\p{L}|Chr)\./u
+const SHORT_FOLLOWS = /^\s*(?:(?:\p{L}|Chr)\.|[IVX]{2,}(?!\p{L}))/u
 /** The day in a German date: vom 12. Juni. */
 const DAY = /(?:^|\s)(?:[12]?\d|3[01])\.$/
 const MONTH_FOLLOWS = /^\s*(?:J[aä]n(?:ner|uar)|Feb(?:er|ruar)|März|Mai|Juni|Juli|Oktober|Dezember)(?!\p{L})/u
@@ -34,7 +48,7 @@ const NUMBER_ENDS = /(?:^|\s)\d{1,2}\.$/
 const CENTURY_FOLLOWS = /^\s*Jahr(?:hundert|tausend)/
 /** Short forms whose full stop doesn't end a sentence before a number. */
 const NUM_ABBREV =
-  /(?:^|[\s(])(?:nos?|vols?|ch|chap|pp?|figs?|art|sec|para|ed|op|cf|ca|c|ex|eq|ref|tab|pl|ill|pt|bk)\.$/i
+  /(?:^|[\s(])(?:nos?|vols?|ch|chap|pp?|figs?|art|sec|para|ed|op|cf|ca|c|ex|eq|ref|tab|pl|ill|pt|bk|godz)\.$/i
 const NUMBER_FOLLOWS = /^\s*(?:\d|(?:AD|BCE?|CE)\s?\d)/
 const SENTENCE_GOES_ON = /^\s*[a-z,;:)\]”’]/
 
@@ -117,14 +131,17 @@ const belongs = (tail: string, piece: string) =>
   (NUM_ABBREV.test(tail) && NUMBER_FOLLOWS.test(piece))
 
 /** All of them end so, and few sentences do. */
-const SHORT_END = /(?:^|\W)\w{1,4}\.$/
+const SHORT_END = /(?:^|[^\p{L}\p{N}])[\p{L}\p{N}]{1,4}\.$/u
 
 const belongsAbroad = (tail: string, piece: string) =>
-  (CYRILLIC_END.test(tail) && CYRILLIC_SHORT.test(tail)) || belongsInLatin(tail, piece)
+  (CYRILLIC_END.test(tail) && CYRILLIC_SHORT.test(tail)) || KYRIOS.test(tail) || belongsInLatin(tail, piece)
 
 const belongsInLatin = (tail: string, piece: string) =>
   SHORT_END.test(tail) &&
   (TITLE_ABROAD.test(tail) ||
+    SIGNORE.test(tail) ||
+    NO_VOWEL.test(tail.normalize('NFD')) ||
+    (DOUBLED.test(tail) && DOUBLED_FOLLOWS.test(piece)) ||
     (SMALL_LETTER.test(tail) && SHORT_FOLLOWS.test(piece)) ||
     (DAY.test(tail) && MONTH_FOLLOWS.test(piece)) ||
     (GERMAN_DAY.test(tail) && MONTH_OF_MANY.test(piece)) ||

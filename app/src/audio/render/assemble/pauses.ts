@@ -13,8 +13,8 @@ export interface Spoken {
   speech: boolean
 }
 
-/** Whether a text starts with an opening quote. A German one is „so“ or »so«. */
-export const opensQuote = (text: string) => /^\s*[“‘"„‚«»‹›「『]/.test(text)
+/** Whether a text starts with an opening quote. A German one is „so“ or »so«, a Swedish one ”so”. */
+export const opensQuote = (text: string) => /^\s*[“”‘"„‚«»‹›「『]/.test(text)
 const closesQuote = (text: string) => /[”’"“«»‹›」』]\s*$/.test(text)
 
 /** A number from 0 to 0.9999, always the same for one id. */

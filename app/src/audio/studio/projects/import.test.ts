@@ -167,7 +167,7 @@ test('a book in a language that nobody can tell is read by no English rules, and
     const [line] = studio.project(id).chapter(data.chapters[0].id).lines
     return [data.settings.lang, data.settings.voices.narrator, line.spoken]
   }
-  const danish = 'I 1914 var det koldt, og hun gik til havet med sin hund, som hun altid havde gjort.'
+  const danish = 'I 1914 var det koldt, og hun gik til havet med sin hund, som hun altid gjorde.'
   const first = danish.slice(0, 5)
   const [lang, narrator, spoken] = await make(`${danish} `.repeat(20))
   expect([lang, narrator]).toEqual(['und', 'azure:en-US-AndrewMultilingualNeural'])

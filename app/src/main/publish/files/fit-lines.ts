@@ -3,6 +3,8 @@ import {
   breakable,
   breaksOf,
   endless,
+  holdsLetters,
+  isLetter,
   type Line,
   measured,
   spaceOf,
@@ -46,7 +48,7 @@ function cutUp(type: Type, word: Word, sz: number): Fragment[] {
 }
 
 /** A paragraph's fragments in a row, with what follows each and which word it belongs to. */
-function fragmentsOf(type: Type, words: Word[], sz: number) {
+function fragmentsOf(type: Type, words: Word[], sz: number, holds: boolean) {
   const parts: Fragment[] = []
   const joins: number[] = []
   const owners: number[] = []
@@ -54,7 +56,8 @@ function fragmentsOf(type: Type, words: Word[], sz: number) {
   const cut = (word: Word) => cutUp(type, word, sz)
   words.forEach((word, at) => {
     const next = words[at + 1]
-    const end = !next ? END : tied(textOf(word), textOf(next)) ? TIE : SPACE
+    const isTied = next && (tied(textOf(word), textOf(next)) || (holds && isLetter(textOf(word))))
+    const end = !next ? END : isTied ? TIE : SPACE
     for (const fragment of kept(known, word, cut)) {
       parts.push(fragment)
       joins.push(fragment.inside ?? end)
@@ -110,11 +113,28 @@ export function fitLines(
   sz: number,
   width: number,
   indent = 0,
-  { foot = -1, cost = 0 }: FitOptions = {},
+  options: FitOptions = {},
 ): { lines: Line[]; cost: number } | null {
   const words = wordsOf(type, runs, sz)
   if (words.length < 3 || words.some(word => endless(word, width))) return null
-  const all = fragmentsOf(type, words, sz)
+  const broken = (holds: boolean) => fitWords(type, words, sz, width, indent, options, holds)
+  const free = broken(false)
+  if (!free || !holdsLetters(type)) return free
+  // For its letters no book gets another page.
+  const held = broken(true)
+  return held?.lines.length === free.lines.length ? held : free
+}
+
+function fitWords(
+  type: Type,
+  words: Word[],
+  sz: number,
+  width: number,
+  indent: number,
+  { foot = -1, cost = 0 }: FitOptions,
+  holds: boolean,
+) {
+  const all = fragmentsOf(type, words, sz, holds)
   const { parts, joins, owners } = all
   const n = parts.length
   const space = spaceOf(type, sz)

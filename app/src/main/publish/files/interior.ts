@@ -149,6 +149,7 @@ export async function interior(book: BookObject, options: InteriorOptions = {}):
     hyphenate: hyphenator(book.language),
     sparing: setup.large || setup.young || !patternsFor(book.language),
     upper: text => text.toLocaleUpperCase(tag),
+    language: tag,
   }
   const chapters = textChapters(book)
   const prepared = prepare(book, chapters, text => face.clean('regular', text))

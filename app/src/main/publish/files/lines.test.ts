@@ -49,6 +49,17 @@ test('no text is lost, no pair parted and no space torn open, at any width', () 
   }
 })
 
+test('few Polish lines end in a word of one letter, and none is added for it', () => {
+  const text = runs('Trzymał je oto w ręku i o niczym nie myślał, a z okna u sąsiada dobiegał głos. '.repeat(6))
+  const alone = [0, 0]
+  for (let width = 250; width <= 400; width += 5) {
+    const both = [type, { ...type, language: 'pl-PL' }].map(one => texts(fitLines(one, text, SIZE, width)!.lines))
+    expect(both[1]).toHaveLength(both[0].length)
+    for (const at of [0, 1]) alone[at] += both[at].filter(line => / \p{L}$/u.test(line)).length
+  }
+  expect(alone[1]).toBeLessThan(alone[0] / 3)
+})
+
 test('breaks chosen together leave more even spaces than breaks chosen one after another', () => {
   const roll = dice(3)
   const words = PROSE.split(' ')

@@ -37,6 +37,8 @@ export interface Type {
   sparing: boolean
   /** Capitals as the book's language writes them. */
   upper(text: string): string
+  /** The book's, by its tag. */
+  language?: string
 }
 
 const MARK = '\u0001'
@@ -251,6 +253,10 @@ export function tied(word: string, next: string) {
     (/^\d{1,3}[.,;:!?)”’"']*$/.test(next) && /\p{L}$/u.test(word))
   )
 }
+
+/** In print, a Polish or Czech line that ends in "w" or "a" is an error. */
+export const holdsLetters = ({ language = '' }: Type) => /^(?:pl|cs)(?![a-z])/i.test(language)
+export const isLetter = (word: string) => /^[^\p{L}\p{N}]*\p{L}$/u.test(word)
 
 /** Lines filled one after another. `whole`: no word is broken that fits on a line of its own. */
 export function linesOf(type: Type, runs: Run[], sz: number, width: number, indent = 0, whole = false): Line[] {

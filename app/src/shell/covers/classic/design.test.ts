@@ -147,5 +147,12 @@ test('another palette keeps the colours that the person gave single lines', () =
 
 test('words in capitals are written as their language writes them', () => {
   const upper = (title: string) => QFCover.textOf({ title }, { role: 'title', upper: true })
-  expect(['Η Θάλασσα', 'Größe', 'Été'].map(upper)).toEqual(['Η ΘΑΛΑΣΣΑ', 'GRÖSSE', 'ÉTÉ'])
+  expect(['Η Θάλασσα', 'Größe', 'Été', 'Kıyıdaki Işık'].map(upper)).toEqual([
+    'Η ΘΑΛΑΣΣΑ',
+    'GRÖSSE',
+    'ÉTÉ',
+    'KIYIDAKİ IŞIK',
+  ])
+  const author = (title: string) => QFCover.textOf({ title, author: 'Elif Demir' }, { role: 'author', upper: true })
+  expect(['Kıyıdaki Işık', 'The Salt Road'].map(author)).toEqual(['ELİF DEMİR', 'ELIF DEMIR'])
 })

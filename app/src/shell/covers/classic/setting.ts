@@ -1,6 +1,8 @@
 // Sets the words of one block in type, on the canvas that they will be drawn on.
 
+import { upperIn } from '../../../common/language/every-script.ts'
 import { spells } from '../cover-fonts.ts'
+import { languageOf, languageOfName } from '../little-words.ts'
 import { narratorLine } from '../narrator.ts'
 import { font } from './faces.ts'
 import { balancedLines, SPACELESS, stackLines } from './lines.ts'
@@ -17,8 +19,9 @@ export function textOf(cover: Cover, { role, text, upper }: Pick<Block, 'role' |
     .replace(/[ \t]+/g, ' ')
     .replace(/ ?\n ?/g, '\n')
     .trim()
-  // Greek capitals bear no accents; for all other letters it makes no difference.
-  return upper ? words.toLocaleUpperCase('el') : words
+  if (!upper) return words
+  const language = languageOf(cover)
+  return upperIn(words, role === 'author' ? languageOfName(words, language) : language)
 }
 
 type Face = Pick<Block, 'role' | 'font' | 'weight' | 'italic' | 'whole'>

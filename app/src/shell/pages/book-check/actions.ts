@@ -99,8 +99,18 @@ export async function ownWords(visit: Visit, finding: ShownFinding, typed?: obje
   const now = visit.state?.findings.find(one => one.id === id)
   if (now && now.quote !== quote) return ownWords(visit, now, { quote, words: box.value })
   const kept = await ask(visit, 'bookcheck.decide', [id], 'yes', { fix: box.value })
-  if (kept.ok) store(key, null)
   takeOrTell(visit, kept, NOT_KEPT)
+  if (!kept.ok) return
+  if (kept.findings.some(one => one.id === id)) return store(key, null)
+  QF.sheet({
+    title: 'Your words have no place now',
+    text: 'What they were to replace has changed in the book or is gone. Copy them from here to use them in Write.',
+    body: box,
+    wide: true,
+    buttons: [{ label: 'Close', kind: 'primary' }],
+  })
+  box.readOnly = true
+  box.select()
 }
 
 /** Where the chapters are not at hand any more, they come from Write first, which takes a while. */
