@@ -205,6 +205,22 @@ test('the sidebar takes the keys along only where it had them', async () => {
   })
 })
 
+test('in a laptop’s low window the account stays in sight, and the list above it scrolls', async () => {
+  const recents = Array.from({ length: 30 }, (_, at) => book(String(at), `Book ${at}`))
+  const work = async (_shell: ShellPage, page: Page) => {
+    const account = page.getByTitle('Account, settings and help')
+    const places = () =>
+      Promise.all([account, page.locator('#top')].map(part => part.evaluate(part => part.getBoundingClientRect().top)))
+    const before = await places()
+    expect(before[0]).toBeLessThan(400)
+    for (const name of ['Publish', 'Book 29'])
+      await page.getByRole('button', { name, exact: true }).click({ trial: true })
+    await tabTo(page, /Quillane Forge$/)
+    expect(await places()).toEqual(before)
+  }
+  await opened({ 'library.recent': () => recents }, work, { width: 911, height: 440 })
+})
+
 test('the next person finds nothing of the last one', async () => {
   let person = 'Ada'
   let answerLate = () => {}

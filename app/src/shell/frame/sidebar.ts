@@ -262,10 +262,13 @@ export const sidebar = (hide: () => void) =>
       QF.iconBtn('panel-left', 'Hide the sidebar', hide),
     ),
     h('div#switch', { role: 'tablist', 'aria-label': 'What you are making' }),
-    h('div#new'),
-    h('nav#places', { 'aria-label': 'Places' }),
-    h('h2.side-label', { id: 'recents-label' }, 'Recents'),
-    h('div#recents', { role: 'group', 'aria-labelledby': 'recents-label' }),
+    h(
+      'div.side-body',
+      h('div#new'),
+      h('nav#places', { 'aria-label': 'Places' }),
+      h('h2.side-label', { id: 'recents-label' }, 'Recents'),
+      h('div#recents', { role: 'group', 'aria-labelledby': 'recents-label' }),
+    ),
     h('div#foot'),
   )
 

@@ -13,15 +13,17 @@ function timeOf(when: unknown) {
 const thisYear = new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'short' })
 const otherYear = new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'short', year: 'numeric' })
 
-function dateIn(time: number, now: number) {
+function dateIn(time: number, now: number, locale?: string) {
   const date = new Date(time)
-  return (date.getFullYear() === new Date(now).getFullYear() ? thisYear : otherYear).format(date)
+  const year = date.getFullYear() === new Date(now).getFullYear() ? undefined : 'numeric'
+  if (locale) return date.toLocaleDateString(locale, { day: 'numeric', month: 'short', year })
+  return (year ? otherYear : thisYear).format(date)
 }
 
-/** Day and short month, with the year unless it is this one; '' when it is no date. */
-export function shortDate(when: unknown) {
+/** Day and short month, with the year unless it is this one; '' when it is no date. For the person, without a `locale`. */
+export function shortDate(when: unknown, locale?: string) {
   const time = timeOf(when)
-  return Number.isFinite(time) ? dateIn(time, Date.now()) : ''
+  return Number.isFinite(time) ? dateIn(time, Date.now(), locale) : ''
 }
 
 /** How long ago, in words. Texts without a zone are UTC; '' when it is no date. */

@@ -56,10 +56,11 @@ export function setDirection(element: HTMLElement) {
   if (direction || element.dir === 'rtl') element.dir = direction
 }
 
-/** A box for numbers drops the digits of Arabic and Persian keyboards without a word. */
-function takeDigits(event: InputEvent) {
+/** A box for numbers drops the digits of Arabic and Persian keyboards without a word, and in English the comma of 0,5. */
+function takeDigits(event: InputEvent, step: unknown) {
   const typed = event.data ?? ''
-  const digits = latinDigits(typed)
+  const latin = latinDigits(typed)
+  const digits = Number(step) % 1 ? latin.replace(',', '.') : latin
   if (digits === typed) return
   event.preventDefault()
   document.execCommand('insertText', false, digits)
@@ -85,7 +86,7 @@ export function h<Spec extends string>(spec: Spec, attrs?: Attrs | Child, ...chi
     Object.assign(element, { value: given.value })
   if (!given.dir) setDirection(element)
   if (!given.dir && element.matches(TYPED_INTO)) element.dir = 'auto'
-  if (given.type === 'number') element.addEventListener('beforeinput', takeDigits)
+  if (given.type === 'number') element.addEventListener('beforeinput', event => takeDigits(event, given.step))
   return element as ElementOf<Spec>
 }
 

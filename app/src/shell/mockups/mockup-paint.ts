@@ -2,6 +2,7 @@
 
 import { directionOf, upperIn } from '../../common/language/every-script.ts'
 import { withHeldMarks } from '../../common/language/set-apart.ts'
+import { softly } from '../../common/pages/softly.ts'
 
 export type Pen = CanvasRenderingContext2D
 export type Picture = HTMLCanvasElement | HTMLImageElement | ImageBitmap
@@ -71,8 +72,7 @@ export function blurred(pen: Pen, radius: number, paint: (small: Pen) => void) {
   const size = { width: Math.ceil(width / 4), height: Math.ceil(height / 4) }
   const small = Object.assign(document.createElement('canvas'), size).getContext('2d')!
   small.scale(size.width / width, size.height / height)
-  small.filter = `blur(${Math.round(radius) / 4}px)`
-  paint(small)
+  softly(small, Math.round(radius) / 4, paint)
   apart(pen, () => {
     pen.imageSmoothingQuality = 'low'
     pen.drawImage(small.canvas, 0, 0, width, height)

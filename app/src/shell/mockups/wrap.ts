@@ -1,6 +1,7 @@
 // A printed book's cover as one piece: back, spine and front. One call draws the preview and the printer's file alike.
 // Nothing here waits for a face: the caller loads them first.
 
+import { softly } from '../../common/pages/softly.ts'
 import { apart, black, type Pen, type Picture, white } from './mockup-paint.ts'
 import { drawBack } from './wrap-back.ts'
 import { drawBarcode, ean13, isbn13 } from './wrap-barcode.ts'
@@ -80,9 +81,7 @@ function carryArt({ pen, geo, inch }: Sheet, art: Picture, veil: string) {
     }
   }
   const soft = blankPen(width, height)
-  soft.filter = `blur(${blur / coarse}px)`
-  soft.drawImage(copies.canvas, 0, 0)
-  soft.filter = 'none'
+  softly(soft, blur / coarse, pen => pen.drawImage(copies.canvas, 0, 0))
   fill(soft, veil, { x: 0, y: 0, w: width, h: height })
 
   apart(pen, () => {

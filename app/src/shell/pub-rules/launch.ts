@@ -177,7 +177,13 @@ function drafted(letter: string, name: string, url: string, out: string, languag
     .trim()
 }
 
-/** The letter that goes with one reader's link; the days come as the person reads them. */
+/** The author's own drafted letter, in the book's language; '' where this reader gets the suite's, in English. */
+export function ownInvitation(record: BookFacts | null | undefined, { role }: AdvanceReader) {
+  const own = role === 'editor' ? undefined : record?.kit?.items?.find(item => item.kind === 'arc-invite')?.text
+  return own && /\[link\]/i.test(own) ? own : ''
+}
+
+/** The letter that goes with one reader's link; the days come as its language writes them. */
 export function invitation(
   record: BookFacts | null | undefined,
   reader: AdvanceReader = {},
@@ -187,8 +193,8 @@ export function invitation(
   const name = given || 'there'
   const url = reader.url ?? ''
   const editor = reader.role === 'editor'
-  const own = editor ? undefined : record?.kit?.items?.find(item => item.kind === 'arc-invite')?.text
-  if (own && /\[link\]/i.test(own)) {
+  const own = ownInvitation(record, reader)
+  if (own) {
     const language = record?.language
     // No word stands for a reader without a name in every language: the gap stays for the person.
     return drafted(own, given || (isEnglish(language) ? name : '[name]'), url, out, language)

@@ -501,7 +501,8 @@ test.each([
   ['Chapter IIX', 'Chapter IIX'],
   ['İKİNCİ BÖLÜM', 'İkinci Bölüm'],
   ['Poème en prose : la gare', 'Poème en prose : la gare'],
-])('title %s', (title, tidy) => expect(tidyTitle(title)).toBe(tidy))
+  ['ΚΕΦΑΛΑΙΟ III: ΌΤΑΝ', 'Κεφαλαιο III: Όταν', 'el'],
+])('title %s', (title, tidy, language = '') => expect(tidyTitle(title, () => language)).toBe(tidy))
 
 test('scene breaks', () => {
   expect(sceneBreaks(['* * *', 'A', '***', '⁂', 'B', '§'])).toEqual({ paragraphs: ['A', 'B'], scenes: [1] })

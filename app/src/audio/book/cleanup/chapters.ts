@@ -5,7 +5,7 @@ import { isList, WIDE_BLANK } from './contents-lists.ts'
 import { chapterHeads, headingEnd, isAsked } from './find-chapters.ts'
 import { hasHeadingForm, isHeading, isLicenceLine } from './headings.ts'
 import { SCENE_RX } from './scenes.ts'
-import { tidyTitle } from './titles.ts'
+import { languageIn, tidyTitle } from './titles.ts'
 import { isNote } from './webnovel.ts'
 
 export interface ChapterText {
@@ -184,8 +184,9 @@ export function splitParts(text: string, { keepOpening, keepShort }: SplitOption
   }
 
   const heads = found.map(({ line }) => line)
+  const language = languageIn(typed)
   const named = (title: string) =>
-    tidyTitle(isNumbered || countIn(title)?.form === 'named' ? withoutNumber(title) : title)
+    tidyTitle(isNumbered || countIn(title)?.form === 'named' ? withoutNumber(title) : title, language)
   /** A story's name stands over its first part. */
   const tops = found.map(({ line, story }, n) => (story === undefined || story === found[n - 1]?.story ? line : story))
   const parts: Part[] = []

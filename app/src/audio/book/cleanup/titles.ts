@@ -1,3 +1,4 @@
+import { bookLanguage } from '../../../common/language/book-language.ts'
 import { countWords, endsSentence } from '../../../common/language/every-script.ts'
 import { isHeading, isShouted, NUMBER_WORDS, titleLike } from './headings.ts'
 
@@ -5,7 +6,8 @@ const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|cant
 const NUMBERED_WITH_STOP = new RegExp(String.raw`^${HEAD_WORDS}\s+(?:[ivxlcdm]{1,8}|\d{1,4})\.$`, 'i')
 const ROMAN_NUMBERED = new RegExp(String.raw`^(${HEAD_WORDS}\s+)([ivxlcdm]{1,8})\b`, 'i')
 const VALID_ROMAN = /^(?=.)M{0,3}(?:CM|CD|D?C{0,3})(?:XC|XL|L?X{0,3})(?:IX|IV|V?I{0,3})$/
-const ROMAN_LETTERS = /(?<![\p{L}\p{N}_'’])[IVXLCDM][ivxlcdm]+(?![\p{L}\p{N}_])/gu
+/** In Turkish the small letter of I has no dot. */
+const ROMAN_LETTERS = /(?<![\p{L}\p{N}_'’])[IVXLCDM][ivxlcdmı]+(?![\p{L}\p{N}_])/gu
 /** An A at the end or with a full stop is a letter: Plan A. */
 const SMALL_WORDS = /(?<![\p{L}\p{N}_])(?:Of|The|A(?=[\s-])|An|And|In|On|At|To|For|By)(?![\p{L}\p{N}_])/gu
 /** After these a title begins anew: a number's full stop, a dash, an opening mark. */
@@ -14,8 +16,12 @@ const BEGINS_ANEW = /(?:^|(?<!\b(?:Mr|Mrs|Ms|Dr|St|Jr|Co|Etc|Messrs))\.\s+|[!?]\
 const NUMBER_ALONE = new RegExp(String.raw`^(?:${HEAD_WORDS}\s+\S+|[ivxlc]{2,}|\d+)\s+$`, 'i')
 
 const upper = (text: string) => text.toUpperCase()
-/** Only Turkish and its neighbours have a dot on a capital I; elsewhere it would fall apart into a letter and a mark. */
-const languageOf = (text: string) => (text.includes('İ') ? 'tr' : [])
+
+/** What tells the language of a book's lines or chapters: read once, and only if a title in capitals asks. */
+export function languageIn(texts: readonly string[]) {
+  let language: string | undefined
+  return () => (language ??= bookLanguage(texts))
+}
 
 /** Whether a word of a shouted title is a numeral; short ones that spell a name or a word (Li, Mix) only on their own. */
 function isNumeral(word: string, after: string, at: number) {
@@ -28,11 +34,12 @@ function staysCapital(word: string, before: string) {
 }
 
 /** Shouted capitals in title case; an apostrophe inside a word starts a new one only in a name (O'Neil, King's). */
-const titleCase = (title: string) =>
+const titleCase = (title: string, language: Intl.LocalesArgument) =>
   title
-    .toLocaleLowerCase(languageOf(title))
+    .toLocaleLowerCase(language)
     .replace(/(?<![\p{L}\p{N}_])(?<!\p{L}['’](?=(?:s|t|d|m|ll|re|ve)\b))\p{Ll}/gu, letter =>
-      letter.toLocaleUpperCase(languageOf(title)),
+      // A Greek letter would lose its accent.
+      letter === 'i' ? letter.toLocaleUpperCase(language) : upper(letter),
     )
     .replace(ROMAN_LETTERS, (word, at: number, all: string) =>
       isNumeral(word, all.slice(at + word.length), at) ? upper(word) : word,
@@ -41,18 +48,20 @@ const titleCase = (title: string) =>
       staysCapital(word, all.slice(Math.max(0, at - 40), at)) ? word : word.toLowerCase(),
     )
 
-/** Makes a title fit to be listed and read aloud. */
-export function tidyTitle(title: string) {
+/** Makes a title fit to be listed and read aloud. Where its `language` isn't known, it is taken for the computer's. */
+export function tidyTitle(title: string, language = () => '') {
   let tidy = title
     .trim()
     .replace(/_([^_]+)_/g, '$1')
     .replace(/(?<!\s)\s*-{2,3}\s*/, ': ')
   if (NUMBERED_WITH_STOP.test(tidy) || /^[a-z]{3,20}\.$/i.test(tidy)) tidy = tidy.slice(0, -1)
-  if (isShouted(tidy) && /\p{Script=Latin}{3}/u.test(tidy)) tidy = titleCase(tidy)
+  // Only Turkish and its neighbours have a dot on a capital I; elsewhere it would fall apart into a letter and a mark.
+  if (isShouted(tidy) && /\p{Script=Latin}{3}/u.test(tidy))
+    tidy = titleCase(tidy, tidy.includes('İ') ? 'tr' : language() || [])
   return (
     tidy
       .replace(/^(CHAPTER|BOOK|PART|VOLUME|LETTER|ACT|CANTO)\b(?: ([A-Z-]+)\b)?/, (whole, word: string, number = '') =>
-        NUMBER_WORDS.test(number) ? titleCase(whole) : titleCase(word) + whole.slice(word.length),
+        NUMBER_WORDS.test(number) ? titleCase(whole, 'en') : titleCase(word, 'en') + whole.slice(word.length),
       )
       // In French a blank stands before the colon, and a small letter after it.
       .replace(/(?<=\S: )[a-z]/g, upper)

@@ -16,6 +16,7 @@ import {
   tidyTitle,
 } from '../cleanup/index.ts'
 import { holdsSentences } from '../cleanup/story.ts'
+import { languageIn } from '../cleanup/titles.ts'
 import { asWritten, hasWords } from './plain/text.ts'
 import type { ImportOptions } from './result.ts'
 
@@ -66,9 +67,10 @@ function takeTitle(over: string[], heading: string, areParts: boolean) {
 
 /** The text under each heading as a part. A heading without any is more of the next one's title, or stands aside. */
 function headedParts(pieces: readonly string[]) {
+  const language = languageIn(pieces)
   const headed = pieces.map(piece => {
     const [heading] = piece.split('\n', 1)
-    return { heading: tidyTitle(heading), text: piece.slice(heading.length).trim() }
+    return { heading: tidyTitle(heading, language), text: piece.slice(heading.length).trim() }
   })
   // One name without any text is the book's own, where it stands over all others.
   const isOver = (n: number) => !headed[n].text && !isNumber(headed[n].heading) && !!headed[n + 1]?.text

@@ -1,6 +1,7 @@
 // Makes a drafted piece whole with what the record knows. What nothing knows stays in its brackets, for the person.
 
 import { filled, isEnglish, phrasesIn } from '../../../common/language/book-phrases.ts'
+import { localeIn } from '../../../common/language/dates-and-prices.ts'
 import { upperIn } from '../../../common/language/every-script.ts'
 import type { BookRecord } from '../../../common/records/book-record.ts'
 import { CONTACT_GAP, linkName, ownShop } from '../../../shell/pub-rules/links.ts'
@@ -35,20 +36,17 @@ const QUOTED_GAP = /["“] *\$?(\[[^[\]\n]{2,40}\]) *["”]/g
 const HASHTAG = /(?<![ \t])[ \t]*(#[\p{L}\p{M}\p{N}_]+)/gu
 const MOST_TAGS = 12
 
-/** Dates and prices of a book in English are written as the person does, all others in the book's language. */
-const localeOf = (language: string) => (isEnglish(language) ? undefined : language)
-
 function dayOf(day: string, language: string) {
   const noon = new Date(`${day}T12:00:00`)
   if (!day || Number.isNaN(noon.getTime())) return ''
-  return noon.toLocaleDateString(localeOf(language), { day: 'numeric', month: 'long', year: 'numeric' })
+  return noon.toLocaleDateString(localeIn(language), { day: 'numeric', month: 'long', year: 'numeric' })
 }
 
 function priceOf({ ebook, print, hard, currency }: BookRecord['price'], language: string) {
   const amount = ebook || print || hard
   if (!amount) return ''
   try {
-    return amount.toLocaleString(localeOf(language), { style: 'currency', currency })
+    return amount.toLocaleString(localeIn(language), { style: 'currency', currency })
   } catch {
     return `${amount.toFixed(2)} ${currency}`
   }

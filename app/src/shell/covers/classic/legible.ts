@@ -2,6 +2,7 @@
 // only by its thirds, so a small line can still end up across a bright cloud or a busy street. Such a line gets a soft
 // haze of its own, as strong as it needs, and an accent too dim for it is lightened.
 
+import { softly } from '../../../common/pages/softly.ts'
 import { clamp } from '../../../common/values.ts'
 import { hexOf, mix, rgbOf } from '../title-art/numbers.ts'
 import { lineStart } from './paint-blocks.ts'
@@ -86,20 +87,19 @@ function paintHaze(ctx: Ctx, placed: PlacedBlock, scale: number, hazy: Path2D) {
   const reach = Math.hypot(x1 - x0, block.rotate ? y1 - y0 : 0) / 2 + 3 * soft
   const rise = block.rotate ? reach : (y1 - y0) / 2 + 3 * soft
   hazy.rect(cx - reach, cy - rise, 2 * reach, 2 * rise)
-  ctx.save()
-  ctx.translate(cx, cy)
-  ctx.rotate(((block.rotate || 0) * Math.PI) / 180)
-  ctx.filter = `blur(${(soft * scale).toFixed(2)}px)`
-  ctx.beginPath()
-  let top = y0 - cy
-  for (const { width, height } of set.lines) {
-    const left = lineStart(placed, width) - cx
-    // A little larger than the line, or blurring would thin it out where the words stand.
-    ctx.roundRect(left - soft, top - soft / 2, width + 2 * soft, height + soft, soft)
-    top += height
-  }
-  ctx.fill()
-  ctx.restore()
+  softly(ctx, soft * scale, pen => {
+    pen.translate(cx, cy)
+    pen.rotate(((block.rotate || 0) * Math.PI) / 180)
+    pen.beginPath()
+    let top = y0 - cy
+    for (const { width, height } of set.lines) {
+      const left = lineStart(placed, width) - cx
+      // A little larger than the line, or blurring would thin it out where the words stand.
+      pen.roundRect(left - soft, top - soft / 2, width + 2 * soft, height + soft, soft)
+      top += height
+    }
+    pen.fill()
+  })
 }
 
 /**

@@ -170,6 +170,12 @@ test('the top bar names the title once a section’s headline has scrolled away'
   await expect.poll(opacity).toBe('1')
 })
 
+test('the last section can be reached in a laptop’s low window', async () => {
+  const { page, button } = await open({ section: 'overview', width: 911, height: 440 })
+  await button('Rights').click({ timeout: 20_000 })
+  await page.getByRole('heading', { name: 'Rights' }).waitFor()
+})
+
 test('the list’s Back does not lead to the title that was left for it', async () => {
   const { page, button } = await open()
   await page.getByTitle('Open “The Salt Road”').click()

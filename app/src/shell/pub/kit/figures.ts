@@ -17,10 +17,10 @@ export function today() {
 }
 
 /** With the year only when it is not this one. */
-export function when(day: string) {
+export function when(day: string, locale?: string) {
   const noon = noonOf(day)
   const year = noon?.getFullYear() === new Date().getFullYear() ? undefined : 'numeric'
-  return noon?.toLocaleDateString(undefined, { weekday: 'short', day: 'numeric', month: 'short', year }) ?? ''
+  return noon?.toLocaleDateString(locale, { weekday: 'short', day: 'numeric', month: 'short', year }) ?? ''
 }
 
 export function money(amount: number | null | undefined, currency?: string, language?: string) {

@@ -1,6 +1,7 @@
 // What the Marketing section reads out of a record and a piece's text.
 
 import { phrasesIn } from '../../../common/language/book-phrases.ts'
+import { localeIn } from '../../../common/language/dates-and-prices.ts'
 import { KEPT } from '../../../common/records/record-lengths.ts'
 import type { KitPiece } from '../../pub-rules/launch.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
@@ -49,8 +50,8 @@ export function lineChoices(rec: BookRecord): [string, string][] {
 export function firstFoot(launchDay: string, language = 'en', now = Date.now()) {
   const noon = noonOf(launchDay)
   if (!noon || noon.getTime() <= now) return phrasesIn(language).out
-  const day = (locale?: string) => noon.toLocaleDateString(locale, { day: 'numeric', month: 'long' })
-  return isInEnglish(language) ? `Coming ${day()}` : day(language)
+  const day = (language: string) => noon.toLocaleDateString(localeIn(language), { day: 'numeric', month: 'long' })
+  return isInEnglish(language) ? `Coming ${day('en')}` : day(language)
 }
 
 export const isInEnglish = (language: string) => phrasesIn(language) === phrasesIn('en')

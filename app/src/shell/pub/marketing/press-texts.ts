@@ -1,6 +1,7 @@
 // The text files of the press kit.
 
 import { filled, isEnglish, phrasesIn } from '../../../common/language/book-phrases.ts'
+import { localeIn } from '../../../common/language/dates-and-prices.ts'
 import { upperIn } from '../../../common/language/every-script.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord } from '../desk.ts'
@@ -22,14 +23,13 @@ function aboutTheBook(rec: BookRecord) {
   const phrases = phrasesIn(language)
   const { press } = phrases
   // Languages without phrases have English ones, and English dates and prices.
-  const locale = phrases === phrasesIn('en') && !isInEnglish ? 'en' : language
+  const locale = localeIn(phrases === phrasesIn('en') && !isInEnglish ? 'en' : language)
   const line = (name: string, fact: string | number) => (fact ? filled(press.line, { k: name, v: fact }) : '')
   const under = (name: string, text: string) => (text ? `${line(name, '\n').trimEnd()}\n${text}` : '')
   const { ebook, paperback, hardcover, audiobook } = phrases
   const first = (form: string) => upperIn(form.charAt(0), language) + form.slice(1)
   const isbn = (form: string, number: string) => line(`ISBN (${form})`, number)
-  const priced = (form: string, amount: number) =>
-    line(first(form), amount && money(amount, price.currency, isInEnglish ? undefined : locale))
+  const priced = (form: string, amount: number) => line(first(form), amount && money(amount, price.currency, locale))
   const links = rec.links.map(link =>
     line(!isInEnglish && QF_PUB.ownShop(link) ? rec.author : QF_PUB.linkName(link), link.url),
   )

@@ -1,6 +1,7 @@
 // What the section says about page sizes, a printer's limits and the end of a sample.
 
 import { isEnglish, phrasesIn } from '../../../common/language/book-phrases.ts'
+import { localeIn } from '../../../common/language/dates-and-prices.ts'
 import { blankBetween } from '../../../common/language/every-script.ts'
 import { clamp } from '../../../common/values.ts'
 import type { Tone } from '../../kit/rows.ts'
@@ -78,5 +79,7 @@ export function sampleEnding({ language, links, launch }: Pick<BookRecord, 'lang
   if (!isEnglish(language)) return links.length ? ends + blankBetween(ends, whole) + whole : ends
   if (links.length) return `${ends} ${whole}`
   const isToCome = (noonOf(launch.date)?.getTime() ?? 0) > Date.now()
-  return isToCome ? `${ends} The whole book comes out on ${when(launch.date)}.` : `${ends} The whole book is out now.`
+  return isToCome
+    ? `${ends} The whole book comes out on ${when(launch.date, localeIn(language))}.`
+    : `${ends} The whole book is out now.`
 }

@@ -95,7 +95,7 @@ test('late answers take no half-typed number, and give no count to another page 
   const asked = vi.fn(() => count.promise)
   const answers = { 'pub.manuscript': () => outline.promise, 'pub.pages': asked }
   const { page, button, toast } = await open({ section, answers })
-  await spineBox(page).pressSequentially('0.7')
+  await spineBox(page).pressSequentially('0,7')
   outline.resolve({ ok: true, words: 90_000, settable: true, language: 'en', unsaid: [] })
   await page.getByText('About 308 pages is a guess').waitFor()
   await page.keyboard.type('5')

@@ -1,5 +1,6 @@
 // Advance copies: one private link for each early reader or editor.
 
+import { localeIn } from '../../../common/language/dates-and-prices.ts'
 import { plural } from '../../../common/text.ts'
 import type { Pass, ReadersState } from '../../../main/readers/types.ts'
 import { shortDate } from '../../kit/dates-and-names.ts'
@@ -7,6 +8,7 @@ import { btn, h, iconBtn } from '../../kit/elements.ts'
 import { badge, listBox, note, pick, row } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { chaptersShared } from '../../pages/share/chapters-shared.ts'
+import { ownInvitation } from '../../pub-rules/launch.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { copy, group } from '../kit/fields.ts'
 import { when } from '../kit/figures.ts'
@@ -61,7 +63,9 @@ function moreMenu(screen: Screen, { id, revoked }: Pass, anchor: Element) {
 function passRow(screen: Screen, pass: Pass) {
   function invite() {
     const { rec } = screen.desk
-    const letter = QF_PUB.invitation(rec, pass, { out: when(rec.launch.date), until: shortDate(pass.expires) })
+    const locale = localeIn(ownInvitation(rec, pass) ? rec.language : 'en')
+    const days = { out: when(rec.launch.date, locale), until: shortDate(pass.expires, locale) }
+    const letter = QF_PUB.invitation(rec, pass, days)
     copy(letter, 'The invitation is copied. Paste it into an email.')
   }
   const open = !pass.revoked && !pass.ended

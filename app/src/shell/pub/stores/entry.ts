@@ -4,6 +4,7 @@ import type { BookRecord, StoreEntry, StoreStatus } from '../../../common/record
 import { badge, listBox, pick } from '../../kit/rows.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
 import type { Desk } from '../desk.ts'
+import { today } from '../kit/figures.ts'
 import { aiClash } from './fit.ts'
 
 const STATUS: readonly (readonly [StoreStatus, string])[] = [
@@ -28,7 +29,7 @@ export const begun = (desk: Desk, store: StoreRow) => ({ on: true, status: entry
 export function statusMenu(desk: Desk, store: StoreRow, name: string, changed: () => void) {
   function choose() {
     const [status] = STATUS[list.selectedIndex]
-    const date = entryOf(desk, store).date || (status === 'live' ? new Date().toISOString().slice(0, 10) : '')
+    const date = entryOf(desk, store).date || (status === 'live' ? today() : '')
     changeEntry(desk, store, { on: true, status, date }, true)
     changed()
   }

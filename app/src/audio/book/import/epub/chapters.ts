@@ -22,6 +22,7 @@ export interface Book extends ImportOptions {
   title: string
   /** It has no other page. */
   isOnePage: boolean
+  language(): string
 }
 
 /** Whether the page's first heading is of a higher level than all its others, which then are its sections. */
@@ -76,7 +77,7 @@ export function chaptersOf(page: Page, book: Book): Part[] {
   const { text, title, heading } = page
   const at = text.search(/^# /m)
   const headed = at >= 0 && at < HEADING_WITHIN
-  const name = tidyTitle(title || (headed ? heading : ''))
+  const name = tidyTitle(title || (headed ? heading : ''), book.language)
   const rest = headed ? (text.slice(0, at) + text.slice(at + 2 + heading.length)).trim() : text
   const [before, ...parts] = rest.split(/^# /m)
   const twoChapters =
@@ -90,7 +91,7 @@ export function chaptersOf(page: Page, book: Book): Part[] {
     const sections = found.filter(({ aside }) => !aside)
     if (sections.length >= 2 || (sections.length && (twoChapters || countWords(lead) > LONG_LEAD))) {
       // The contents list may name the page after its first section.
-      const own = headed && keyOf(name) === keyOf(sections[0].title) ? tidyTitle(heading) : name
+      const own = headed && keyOf(name) === keyOf(sections[0].title) ? tidyTitle(heading, book.language) : name
       const asides = found.filter(({ aside }) => aside)
       return [...withLead(own, lead, sections, headed && headsTheRest(page), book), ...asides]
     }

@@ -1,8 +1,9 @@
+import { placesThrough } from '../../../../common/language/book-language.ts'
 import { plural } from '../../../../common/text.ts'
 import { isGreaterPart } from '../../cleanup/chapter-numbers.ts'
 import { type ChapterText, chaptersAmong, isHeading, type Part, repeatedTitle, tidyTitle } from '../../cleanup/index.ts'
 import { holdsSentences, isImprint } from '../../cleanup/story.ts'
-import { keyOf } from '../../cleanup/titles.ts'
+import { keyOf, languageIn } from '../../cleanup/titles.ts'
 import { unpack } from '../archive.ts'
 import { damaged, limitTags } from '../failures.ts'
 import { openTags, parsePage } from '../html/dom.ts'
@@ -185,7 +186,9 @@ export async function readEpubParts(
       : new Map<string, string>()
 
   const pages = book.spine.filter(item => !item.type || item.type.includes('html'))
-  const whole = { ...options, title: book.title, isOnePage: pages.length === 1 }
+  const some = placesThrough(pages, 10).map(({ path }) => text(files, path).replace(/<[^<>]*>/g, ' '))
+  const language = languageIn(some.join('\n').split('\n'))
+  const whole = { ...options, title: book.title, isOnePage: pages.length === 1, language }
   const dress = options.marks ? dressIn(sheets.map(({ path }) => text(files, path)).join('\n')) : undefined
   const parts: Part[] = []
   const doubtful = new Set<Part>()
@@ -209,13 +212,14 @@ export async function readEpubParts(
     // A part's page, whose name may be a mere paragraph.
     const isPartsName = isGreaterPart(page.plain ? title : page.heading)
     if (isPartsName && (!page.plain || (title && keyOf(page.plain) === keyOf(title)))) {
-      const headings = [...page.text.matchAll(/^# (.*)$/gm)].map(([, words]) => tidyTitle(words)).join(': ')
+      const headings = [...page.text.matchAll(/^# (.*)$/gm)].map(([, words]) => tidyTitle(words, language)).join(': ')
       const isWhole = isGreaterPart(title) && keyOf(title).includes(keyOf(headings))
-      above = [above, isWhole ? tidyTitle(title) : headings].filter(Boolean).join(' — ')
+      above = [above, isWhole ? tidyTitle(title, language) : headings].filter(Boolean).join(' — ')
       continue
     }
     if (matter) {
-      const aside: Part = { title: tidyTitle(title || page.heading), text: withoutMarks(page.text).trim(), aside: true }
+      const name = tidyTitle(title || page.heading, language)
+      const aside: Part = { title: name, text: withoutMarks(page.text).trim(), aside: true }
       if (aside.text) parts.push(aside)
       if (matter === 'perhaps') doubtful.add(aside)
       continue

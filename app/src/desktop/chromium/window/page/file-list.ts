@@ -34,13 +34,16 @@ const fits = (entry: FolderEntry, extensions: string[]) =>
   !extensions.length ||
   extensions.some(ending => ending === '*' || entry.name.toLowerCase().endsWith(`.${ending.toLowerCase()}`))
 
+/** A Mac takes the ü of a file's name apart. */
+const folded = (text: string) => text.normalize().toLocaleLowerCase()
+
 /** What the list shows, folders first. */
 export function shownEntries({ entries, mode, extensions, find, withHidden, order, isDown }: ListState) {
-  const wanted = find.trim().toLocaleLowerCase()
+  const wanted = folded(find.trim())
   return entries
     .filter(entry => withHidden || find.startsWith('.') || !entry.name.startsWith('.'))
     .filter(entry => entry.folder || mode === 'open-folder' || fits(entry, extensions))
-    .filter(entry => entry.name.toLocaleLowerCase().includes(wanted))
+    .filter(entry => folded(entry.name).includes(wanted))
     .sort(
       (a, b) =>
         Number(b.folder) - Number(a.folder) || ORDERS[order](a, b) * (isDown ? -1 : 1) || names.compare(a.name, b.name),

@@ -1,0 +1,2 @@
+/** A path for a shell script. */
+export const quoted = (path: string) => `'${path.replaceAll("'", "'\\''")}'`
