@@ -14,6 +14,35 @@ test('the one blank line in a short text from Word is a scene break', () => {
   expect(meantLines([...SAID, '', ...SAID, '', ...SAID])).toMatchObject({ areParagraphs: false })
 })
 
+test('who types on a phone ends each paragraph with a line, and few with a full stop', () => {
+  const typed = [
+    'oi kkk',
+    'ela entrou na sala e viu o Pedro no sofá com o celular na mão, rindo de um vídeo da irmã',
+    'ele nem olhou',
+    'no dia seguinte choveu tanto que a rua virou rio e os dois foram a pé até a escola, debaixo do mesmo guarda-chuva',
+  ]
+  expect(
+    meantLines([...typed, 'Ana: cadê você', 'ele sorriu', 'ela não respondeu', 'só riu', 'e eu tb', 'aí', 'Fim.'])
+      .areParagraphs,
+  ).toBe(true)
+  const verse = [
+    'The harbour keeps its own slow time,',
+    'a brass hand stuck at ten,',
+    'the gulls go out',
+    'and come again',
+  ]
+  expect(meantLines([...verse, ...verse, ...verse]).areParagraphs).toBe(false)
+  // Letters of many widths make some lines of a page longer than others.
+  const page = [
+    'It had rained for three days and nobody knew why the boat still lay at the quay or why she',
+    'looked at the sea, then at the old man, then at the sea again, and said nothing at all of',
+    'what she had seen there. They closed the shutters and waited for whoever might come home',
+    'with news of the harbour, where men and women were mowing the meadow above the town wall,',
+    'and little will it fit, said Till, still at his little stall till it fell still, with a lilt in it till it is',
+  ]
+  expect(meantLines(page).areParagraphs).toBe(false)
+})
+
 const WRAPPED = 'She asked him what he had seen out there, and he told her of the boats'
 test.each([
   ['a list under the line that leads to it', ['She took:', '- salt', '- rope', '- a lamp'], [1, 2, 3]],

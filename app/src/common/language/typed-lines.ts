@@ -9,6 +9,11 @@ const LEAST_LONG = 1 / 8
 /** Nor at one as narrow. */
 const NARROW = 45
 const MOST_FULL = 3 / 4
+/** Who types on a phone ends few sentences, and no line at a width. */
+const HARDLY_FULL = 1 / 5
+/** Lines copied from a page with letters of many widths are full at so much of the longest. */
+const NEARLY = 3 / 4
+const LEAST_WIDE = 1 / 8
 /** Of lines that were broken at a width, or in verse, far fewer end a sentence. */
 const LEAST_ENDED = 2 / 3
 /** A sentence that ends inside the line; not at "Mrs." Who gives each sentence a line has hardly any. */
@@ -74,14 +79,14 @@ export const areVerses = (lines: readonly string[]) =>
   lines.every(line => line.length <= (hasSquareLetters(line) ? LONGEST_SQUARE : LONGEST_VERSE)) &&
   shareOf(lines, isEnded) <= 1 / 2
 
-/** Whether hardly a line had room for the next one's first word, as in a short text that was broken at a width. */
-function areFull(stretches: readonly Stretch[]) {
+/** How many of some lines had no room for the next one's first word; 0 where none is wider than a column. */
+function shareOfFull(stretches: readonly Stretch[], room = 1) {
   let width = 0
   for (const { lines } of stretches) for (const { length } of lines) width = Math.max(width, length)
   const fit = stretches.flatMap(({ lines }) =>
-    lines.slice(1).map((next, n) => lines[n]!.length + 1 + next.split(/\s/, 1)[0]!.length <= width),
+    lines.slice(1).map((next, n) => lines[n]!.length + 1 + next.split(/\s/, 1)[0]!.length <= width * room),
   )
-  return width >= NARROW && fit.filter(fits => !fits).length >= fit.length * MOST_FULL
+  return width < NARROW ? 0 : fit.filter(fits => !fits).length / fit.length
 }
 
 /** A heading, a verse or an address has room around it. */
@@ -104,9 +109,12 @@ export function meantLines(given: readonly string[], isMark: (line: string) => b
   const areWhole =
     isSetIn ||
     shareOf(followed, isLong) >= LEAST_LONG ||
-    (shareOf(followed, isEnded) >= LEAST_ENDED &&
-      (stretches.length === 1 || shareOf(typed, line => SEVERAL.test(line)) >= LEAST_SEVERAL) &&
-      !areFull(stretches))
+    (shareOf(followed, isEnded) >= LEAST_ENDED
+      ? (stretches.length === 1 || shareOf(typed, line => SEVERAL.test(line)) >= LEAST_SEVERAL) &&
+        shareOfFull(stretches) < MOST_FULL
+      : stretches.length - 1 <= typed.length * MOST_GAPS &&
+        shareOf(followed, line => line.length > LONGEST_VERSE) >= LEAST_WIDE &&
+        shareOfFull(stretches, NEARLY) <= HARDLY_FULL)
   if (!followed.length || !areWhole) return { areParagraphs: false, begin, breaks }
 
   const apart = stretches.map(isSetApart)

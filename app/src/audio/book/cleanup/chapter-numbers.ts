@@ -20,14 +20,14 @@ const FIGURES = String.raw`(\p{Nd}{1,3}|[IVXLCІХ]{1,8}|[一二三四五六七�
 const MARKS = String.raw`[^\p{L}\p{N}"“”„«»‘’'!?…,;]{0,6}`
 /** "IV", "- 4 -", "[4]", "iv." */
 const ALONE = new RegExp(`^(${MARKS})(?:${FIGURES}|([ivxl]{1,8}))(${MARKS})$`, 'u')
-/** "4. Salt", "IV — Salt", "IV SALT", "四、塩", "4. Kapitel", "4de Kapitel" */
+/** "4. Salt", "IV — Salt", "IV SALT", "四、塩", "4. Kapitel", "4de Kapitel", "4 глава" */
 const BEFORE_NAME = new RegExp(
-  String.raw`^[\s([—–*_-]*${FIGURES}(?:\s*([)\].:：、．—–-]+)(?!\p{Nd})\s*(?=\S)|\s+(?=[\p{Lu}\p{Lo}])|(?<=\p{Nd})\p{Ll}{1,3}\s+(?=\p{L}+[\s.]*$))`,
+  String.raw`^[\s([—–*_-]*${FIGURES}(?:\s*([)\].:：、．—–-]+)(?!\p{Nd})\s*(?=\S)|\s+(?=[\p{Lu}\p{Lo}])|(?<=\p{Nd})\p{Ll}{0,3}\s+(?=\p{L}+\s*(?:[.:–—]|$)))`,
   'u',
 )
-/** "Day 4", "Night IV: Salt", "Day4", "DAY - 4" */
+/** "Day 4", "Night IV: Salt", "Day4", "DAY - 4", "Глава №4" */
 const BEHIND_WORD = new RegExp(
-  String.raw`^(?![IVXLC]+[\s.])(\p{L}[\p{L}\p{M}]*)(?:\.?\s+|\s*[–—-]\s*|(?=\p{Nd}))(${FIGURES.slice(1, -1)}|\p{Nd}{4})(?=$|[\s.:)—–-])`,
+  String.raw`^(?![IVXLC]+[\s.])(\p{L}[\p{L}\p{M}]*)(?:\.?\s+(?:№\s*)?|\s*[–—-]\s*|(?=\p{Nd}))(${FIGURES.slice(1, -1)}|\p{Nd}{4})(?=$|[\s.:)—–-])`,
   'u',
 )
 /** "4. Kapitel", "4. Kapitel: Salz" */
@@ -139,6 +139,8 @@ export function countIn(line: string): Count | null {
   if (whole && isFigure(first)) {
     const [, name = ''] = WORD_ALONE.exec(line.slice(whole.length)) ?? []
     if (name && [isNamedPart, isScene].some(reads => reads(`1. ${name}`))) return worded(name, figureOf(first))
+    // "2 часа"
+    if (!mark && name && /^\p{Ll}/u.test(name) && /\p{Nd}\s+$/u.test(whole)) return null
     // "I Anna poszła do domu.", but "5 Who Lit the Lamp?"
     if (mark || !endsSentence(line) || /^\p{Nd}.*[?!]$/u.test(line)) {
       const form = mark ? 'named' : 'unmarked'

@@ -268,6 +268,48 @@ test('the parts that a contents page names take no place of the chapters that ar
   )
 })
 
+test.each([
+  ['a number before its word', [1, 2, 3].map(n => `${n} глава`)],
+  ['a number behind its sign', [1, 2, 3].map(n => `Глава №${n}`)],
+  ['names in a script without capitals', ['雨夜', '一封信', '归来']],
+])('%s', (_, names) => expect(titlesIn(written(...names.flatMap(name => [name, 6000])))).toEqual(names))
+
+test('names under the only chapter are those of its scenes', () => {
+  const scenes = ['Paris', 'Three weeks later', 'The Quay', 'Brest'].flatMap(name => [name, 6000])
+  expect(titlesIn(written('Chapter 1', 6000, ...scenes))).toEqual(['Chapter 1'])
+  expect(titlesIn(written('Salt', 6000, 'Letter 1', 1200, ...scenes))).toHaveLength(5)
+})
+
+test('hours, minutes and years are no chapters', () => {
+  for (const times of [
+    ['2 часа', '3 часа'],
+    ['5 minutes', '6 minutes'],
+    ['10 лет спустя', '11 лет спустя'],
+  ])
+    expect(titlesIn(written('Chapter 1', ...times.flatMap(time => [6000, time]), 6000, 'Chapter 2', 6000))).toEqual([
+      'Chapter 1',
+      'Chapter 2',
+    ])
+})
+
+test('where nothing ends a sentence, the first one is no more of its chapter’s name', () => {
+  const told = 'ฝนตกมาสามวันแล้วและไม่มีใครรู้ว่าทำไมเรือยังจอดอยู่ที่ท่า'
+  const chapters = ['บทที่ 1', 'บทที่ 2'].flatMap(name => [name, 'เรือ', told, ...Array(9).fill(`${told} ${told}`)])
+  const parts = splitParts(chapters.join('\n\n'))
+  expect(parts.map(({ title, text }) => [title, text.split('\n')[0]])).toEqual([
+    ['บทที่ 1: เรือ', told],
+    ['บทที่ 2: เรือ', told],
+  ])
+  expect(splitParts(chapters.filter(line => line !== 'เรือ').join('\n\n'))[0].title).toBe('บทที่ 1')
+})
+
+test('a page that ends within a sentence has no bearing on a chapter’s name', () => {
+  const page = Array(9).fill('and nobody on the quay knew why. The boat had come in on the Monday before').join('\n')
+  const name = 'The storm that came from the west'
+  const chapters = ['Chapter 1', 'Chapter 2'].flatMap(number => [number, name, page, page, page])
+  expect(splitParts(chapters.join('\n\n'))[0].title).toBe(`Chapter 1: ${name}`)
+})
+
 test('story under the heading of a list is read', () => {
   expect(titlesIn(written('# Contents', 6000, '# Salt', 6000))).toEqual(['Contents', 'Salt'])
 })

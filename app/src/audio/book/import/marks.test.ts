@@ -6,6 +6,7 @@ import { markdown } from '../../../main/publish/files/plain-copies.ts'
 import { blocks } from '../../../main/publish/files/text.ts'
 import { htmlToText } from './html/text.ts'
 import { dressIn, NO_DRESS, withBreaks } from './marks.ts'
+import { asWritten } from './plain/text.ts'
 import { readBook } from './read-file.ts'
 
 const bytes = (text: string) => new TextEncoder().encode(text)
@@ -31,7 +32,7 @@ test.each([
 test('empty lines part scenes where they are rare; else only several do', () => {
   const story = (gaps: number[]) => gaps.map((gap, n) => `${'<p> </p>'.repeat(gap)}<p>Line ${n}.</p>`).join('')
   const told = (gaps: number[]) =>
-    withBreaks(htmlToText(story(gaps), NO_DRESS))
+    asWritten(withBreaks(htmlToText(story(gaps), NO_DRESS)))
       .split('\n\n')
       .indexOf('* * *')
   expect(told([0, 0, 0, 1, 0, 0, 0, 0, 0])).toBe(3)
@@ -74,7 +75,11 @@ test('what is said in turn is no verse: an empty line parts two scenes', () => {
     line => `<p>${line}</p>`,
   )
   const scenes = [...talk, ...talk, '<p> </p>', ...talk, ...talk].join('')
-  expect(withBreaks(htmlToText(scenes, NO_DRESS)).split('\n\n').indexOf('* * *')).toBe(10)
+  expect(
+    asWritten(withBreaks(htmlToText(scenes, NO_DRESS)))
+      .split('\n\n')
+      .indexOf('* * *'),
+  ).toBe(10)
 })
 
 const MAIN = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
@@ -106,6 +111,26 @@ function wordFile() {
   const document = `<w:document ${MAIN}><w:body>${body.join('')}</w:body></w:document>`
   return zipSync({ ...unzipSync(fromWord()), 'word/document.xml': strToU8(document) })
 }
+
+describe('names between empty lines', () => {
+  const story = Array.from({ length: 60 }, (_, n) =>
+    paragraph(run(`It rained, and nobody came to the quay on day ${n}. `.repeat(2))),
+  )
+  const titles = async (names: string[], before = [paragraph()]) => {
+    const body = names.flatMap(name => [...before, paragraph(run(name)), paragraph(), ...story])
+    const document = `<w:document ${MAIN}><w:body>${body.join('')}</w:body></w:document>`
+    const file = zipSync({ ...unzipSync(fromWord()), 'word/document.xml': strToU8(document) })
+    const { chapters } = await readBook(file, 'a.docx', { keepShort: true, marks: true })
+    return chapters.map(({ title }) => title)
+  }
+  const names = ['Le départ', 'La lettre', 'Lundi, 3 mars', 'Mara']
+  const scenes = ['Paris, le 3 mars', 'Brest, le 9 mars', 'Paris, le 12 mars', 'Nantes, le 4 mai']
+
+  test('are those of chapters', async () => expect(await titles(names)).toEqual(names))
+  test('and of scenes, where each tells a place and a day', async () => expect(await titles(scenes)).toHaveLength(1))
+  test('or stands under a typed sign', async () =>
+    expect(await titles(names, [paragraph(run('* * *'))])).toHaveLength(1))
+})
 
 const rtf = () => {
   const prose = '\\par It rained.'.repeat(6)

@@ -1,10 +1,12 @@
 // An author's italics, bold, scene breaks and note numbers, in the signs that a manuscript's text holds and that the file
 // makers read: *words*, **words**, * * * and raised figures.
 
+import { endsSentence } from '../../../common/language/every-script.ts'
 import { hideLetters } from '../../../common/language/hidden-letters.ts'
 import { areVerses } from '../../../common/language/typed-lines.ts'
 import type { Part } from '../cleanup/index.ts'
 import { classesWhere } from './html/css-classes.ts'
+import { BLANK_BREAK } from './plain/text.ts'
 
 // While a text is gathered its dress stands in it as signs that no file may hold.
 const [ITALIC, BOLD, PLAIN] = ['\ufdd0', '\ufdd1', '\ufdd2']
@@ -138,6 +140,20 @@ interface Typed {
 
 const isHeading = ({ text }: Typed) => text.startsWith('# ')
 
+const LONGEST_NAME = 70
+const isName = ({ text }: Typed) => text.length <= LONGEST_NAME && !endsSentence(text)
+/** "Paris, le 3 mars" */
+const isDated = ({ text }: Typed) => /\p{N}/u.test(text) && /[,，–—]/.test(text)
+/** So many scenes of a chapter may begin so; more are the chapters of a diary. */
+const MOST_DATED = 8
+
+/** Whether the names with a place and a day among some are those of scenes. */
+function areScenes(names: readonly Typed[]) {
+  const dated = names.filter(isDated).length
+  const others = names.length - dated
+  return dated >= others && dated <= MOST_DATED * Math.max(1, others)
+}
+
 /**
  * Empty lines as scene breaks: each where they are rare, and else those of two and more. Beside verse, and anywhere in a
  * book of poems, they are no more than a gap.
@@ -165,10 +181,15 @@ export function withBreaks(text: string) {
   }
   const verse = stretches.map(lines => !isHeading(lines[0]) && areVerses(lines.map(({ text }) => text)))
   const arePoems = stretches.filter((_, n) => verse[n]).flat().length > typed.length / 2
+  const haveDates = areScenes(typed.filter(one => one.blanks && isName(one)))
   const between = ([first]: Typed[], n: number) => {
     if (!n || isHeading(first) || isHeading(stretches[n - 1][0])) return []
     if (arePoems || verse[n] || verse[n - 1]) return GAP
-    return first.blanks >= least(MOST_BREAKS) ? '* * *' : []
+    if (first.blanks < least(MOST_BREAKS)) return []
+    return haveDates && isName(first) && isDated(first) ? '* * *' : BLANK_BREAK
   }
-  return stretches.flatMap((lines, n) => [between(lines, n), lines.map(({ text }) => text)].flat()).join('\n\n')
+  return stretches
+    .flatMap((lines, n) => [between(lines, n), lines.map(({ text }) => text)].flat())
+    .join('\n\n')
+    .replaceAll(`\n\n${BLANK_BREAK}\n\n`, `\n${BLANK_BREAK}\n`)
 }

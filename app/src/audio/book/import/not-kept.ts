@@ -48,7 +48,7 @@ export function notKeptInWord(document: string): NotKept {
 
 /** Of a Markdown text. */
 export function notKeptInMarkdown(text: string): NotKept {
-  const pictures = [...text.matchAll(/!\[[^[\]\n]*\]\(([^()\s]+)/g)]
+  const pictures = [...text.matchAll(/!\[[^[\]\n]*\][([]([^()[\]\s]+)/g)]
   const links = [...text.matchAll(/(?<!!)\[([^[\]\n]+)\]\(https?:/g)]
   return {
     pictures: new Set(pictures.map(([, address]) => address)),

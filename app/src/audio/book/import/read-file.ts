@@ -18,7 +18,7 @@ import { withNotes } from './marks.ts'
 import { type NotKept, notKeptWarnings } from './not-kept.ts'
 import { realAuthor, realTitle, textMeta } from './plain/names.ts'
 import { withGaps } from './plain/set-in.ts'
-import { asUnmarked, composed, decodeMarkup, decodeText, wideLabel, withoutMarks } from './plain/text.ts'
+import { composed, decodeMarkup, decodeText, wideLabel, withoutMarks } from './plain/text.ts'
 import type { ImportOptions, ImportResult } from './result.ts'
 import { titlePageNames } from './title-page.ts'
 
@@ -97,11 +97,8 @@ const rtf: Reader = async (bytes, options) => {
   const { readRtf } = await import('./plain/rtf.ts')
   // Pictures may stand in it as plain bytes.
   const isRtf = Buffer.from(bytes.subarray(0, 5)).equals(Buffer.from('{\\rtf'))
-  const { text, notes, hasHeadings } = readRtf(isRtf ? decodeText(bytes) : fileText(bytes), options.marks)
-  // With its marks, a heading typed in bold stands between stars.
-  const isMarked = hasHeadings || options.marks
-  const marked = hasHeadings ? text : asUnmarked(text)
-  const parts = isMarked ? (await import('./textform.ts')).partsFromMarked(marked, options) : splitParts(text, options)
+  const { text, notes } = readRtf(isRtf ? decodeText(bytes) : fileText(bytes), options.marks)
+  const parts = (await import('./textform.ts')).partsFromMarked(text, options)
   return { parts: withNotes(parts, notes, !options.marks) }
 }
 

@@ -17,6 +17,7 @@ import {
 } from '../cleanup/index.ts'
 import { holdsSentences } from '../cleanup/story.ts'
 import { languageIn } from '../cleanup/titles.ts'
+import { withMeantItems } from './list-items.ts'
 import { asWritten, hasWords } from './plain/text.ts'
 import type { ImportOptions } from './result.ts'
 
@@ -70,7 +71,8 @@ function headedParts(pieces: readonly string[]) {
   const language = languageIn(pieces)
   const headed = pieces.map(piece => {
     const [heading] = piece.split('\n', 1)
-    return { heading: tidyTitle(heading, language), text: piece.slice(heading.length).trim() }
+    const name = tidyTitle(heading.replace(/^#{1,3}\s+/, ''), language)
+    return { heading: name, text: piece.slice(heading.length).trim() }
   })
   // One name without any text is the book's own, where it stands over all others.
   const isOver = (n: number) => !headed[n].text && !isNumber(headed[n].heading) && !!headed[n + 1]?.text
@@ -200,17 +202,21 @@ export function mergeTiny(chapters: readonly Part[]): Part[] {
 
 // The whole
 
-const TYPED_HEADING = /^#{1,3} [\p{Lu}\d]/u
+const TYPED_HEADING = /^#{1,3} [\p{Lu}\d]/gmu
 const OPENING_WORDS = 200
 
 /** Cuts marked text at its headings, in reading order and with every line of it. */
-export function partsFromMarked(marked: string, { keepShort }: ImportOptions = {}): Part[] {
+export function partsFromMarked(given: string, { keepShort }: ImportOptions = {}): Part[] {
+  const marked = withMeantItems(given)
   const [before, ...pieces] = marked.split(/^# /m)
-  // Who sets no headings but begins with "# " types them so.
-  if (!pieces.length)
-    return TYPED_HEADING.test(asWritten(marked))
-      ? splitParts(asWritten(marked), { keepShort })
+  if (!pieces.length) {
+    // Who sets no headings but begins with "# ", or has it before several lines, types them so.
+    const plain = asWritten(marked)
+    const [first, second] = plain.match(TYPED_HEADING) ?? []
+    return second || (first && plain.startsWith(first))
+      ? splitParts(plain, { keepShort })
       : partsByWording(marked, { keepShort })
+  }
 
   const found = headedParts(pieces)
   const headings = pieces.map(piece => piece.split('\n', 1)[0])

@@ -17,7 +17,9 @@ const written = (text: string, said: (run: Run) => string) =>
 
 export function markdown(book: BookObject) {
   const author = oneLine(book.author)
-  const chapters = textChapters(book).map(({ label, text }) => `## ${label}\n\n${written(text, marked)}`)
+  const chapters = textChapters(book).map(
+    ({ label, text }) => `## ${label}\n\n${written(text, marked).replace(/^- /gm, '\\- ')}`,
+  )
   return encoded(`# ${oneLine(book.title)}\n\n${author && `*${author}*\n\n`}${chapters.join('\n\n')}\n`)
 }
 

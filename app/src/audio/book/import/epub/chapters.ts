@@ -2,7 +2,7 @@
 
 import { countWords } from '../../../../common/language/every-script.ts'
 import { isBareNumeral } from '../../cleanup/chapter-numbers.ts'
-import { type Part, tidyTitle } from '../../cleanup/index.ts'
+import { chaptersAmong, type Part, tidyTitle } from '../../cleanup/index.ts'
 import { keyOf } from '../../cleanup/titles.ts'
 import { withoutMarks } from '../plain/text.ts'
 import type { ImportOptions } from '../result.ts'
@@ -76,6 +76,11 @@ function withLead(name: string, text: string, sections: Part[], isPiece: boolean
 export function chaptersOf(page: Page, book: Book): Part[] {
   const { text, title, heading } = page
   const at = text.search(/^# /m)
+  if (at < 0 && book.isOnePage) {
+    // Whatever made it found no heading to cut it at.
+    const typed = partsFromMarked(text, book)
+    if (chaptersAmong(typed).length > 1) return typed
+  }
   const headed = at >= 0 && at < HEADING_WITHIN
   const name = tidyTitle(title || (headed ? heading : ''), book.language)
   const rest = headed ? (text.slice(0, at) + text.slice(at + 2 + heading.length)).trim() : text

@@ -52,6 +52,14 @@ describe('pages that are no part of the story', () => {
   })
 })
 
+test('a book of one page without any heading has the chapters that its lines name', async () => {
+  const chapters = ['Le départ', 'La lettre', 'Mara'].map(name => `<p> </p><p>${name}</p><p> </p>${words(1500)}`)
+  for (const options of [{}, { marks: true, keepShort: true }]) {
+    expect(await read(pages({ one: chapters.join('') }), options)).toEqual(['Le départ', 'La lettre', 'Mara'])
+    expect(await read(pages({ one: `<h1>Sel</h1>${chapters.join('')}` }), options)).toEqual(['Sel'])
+  }
+})
+
 test('the thanks at its end stay in a manuscript, and are no chapter of an audiobook; a page of rights is in neither', async () => {
   const thanks = '<p>Thank you to Zoë, who typed the first three chapters, and to everybody who waited.</p>'
   const rights = `<p>© 2026 Mara Ellison</p>${words(40)}`

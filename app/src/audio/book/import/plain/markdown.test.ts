@@ -37,6 +37,19 @@ C# # ##`
   ])
 })
 
+test('speech keeps its dash, a list that holds none has no signs', () => {
+  const text = '# Соль {#соль}\n\n- Нет, - сказал он.\n\n- Да.\n\nОна взяла:\n- соль\n- хлеб'
+  expect(read(text).chapters).toEqual([
+    ['Соль', expect.stringMatching(/^- Нет, - сказал он\.\s+- Да\.\s+Она взяла:\s+соль\s+хлеб$/)],
+  ])
+  expect(read('# Bread\n\n- Is it baked?\n- Eat it!').chapters).toEqual([['Bread', 'Is it baked?\n\nEat it!']])
+})
+
+test('a picture that stands behind the last chapter is no text of it', () => {
+  const source = `# Tide\n\nIt rose ![][image1].\n\n[image1]: <data:image/png;base64,${'iVBORw0KGgo'.repeat(9)}>`
+  expect(read(source).chapters).toEqual([['Tide', 'It rose .']])
+})
+
 test('poets set lines in by character references', () => {
   expect(read('# Tide\n\nThe boats\n&nbsp;&nbsp;knock &mdash; &amp; rest').chapters).toEqual([
     ['Tide', 'The boats\n\u00a0\u00a0knock — & rest'],

@@ -3,7 +3,7 @@ import { notKeptInMarkdown } from '../not-kept.ts'
 import type { ImportOptions } from '../result.ts'
 import { decodeEntities, partsFromMarked } from '../textform.ts'
 import { realAuthor, realTitle } from './names.ts'
-import { asUnmarked, fold } from './text.ts'
+import { asUnmarked, fold, ITEM_SIGN } from './text.ts'
 
 /** An HTML comment that never ends is text. */
 function withoutComments(text: string) {
@@ -43,6 +43,7 @@ function plainHeadings(text: string) {
       const [, marks, words] = /^(#{1,6})[ \t]+(.*)$/.exec(line) ?? []
       if (marks) {
         const heading = words
+          .replace(/\{#[^{}\s]*\}\s*$/, '')
           .trimEnd()
           .replace(/(?:(?<!#)[ \t]|^)#+$/, '')
           .trimEnd()
@@ -75,6 +76,21 @@ function bookName(text: string) {
   return { text: `${rest.join('\n').trim()}\n\n${text.slice(start)}`, title, author: isName ? name : '' }
 }
 
+/** "- Нет, - сказал он." */
+const TOLD = /[,.?!…][ \t]+[-–—][ \t]*\p{Ll}/u
+/** "- ¿Vienes?" is said where it stands apart, and else may be on a list of questions. */
+const ASKED = /[?!…]/
+/** Of what is said behind a dash so much reads so, and hardly a line of lists. */
+const LEAST_SAID = 1 / 5
+
+function isTold(text: string) {
+  const items = text.split(/\n[ \t]*\n/).flatMap(block => {
+    const found = block.match(/^[ \t]*-[ \t]+\S.*/gm) ?? []
+    return found.map(item => TOLD.test(item) || (found.length === 1 && ASKED.test(item)))
+  })
+  return items.filter(Boolean).length > items.length * LEAST_SAID
+}
+
 /** The chapters of a Markdown file, with the title and the author it names. */
 export function readMarkdown(source: string, options: ImportOptions) {
   let text = withoutComments(source.replace(/\r\n?/g, '\n'))
@@ -87,14 +103,17 @@ export function readMarkdown(source: string, options: ImportOptions) {
     text = text.slice(block.length)
   }
   const named = bookName(plainHeadings(text))
+  const dash = isTold(text) ? `${ITEM_SIGN}- ` : ''
   const marked = named.text
     .replace(/^#{1,3}[ \t]+/gm, '\n# ')
-    .replace(/!\[[^[\]\n]*\]\((?:[^()\n]|\([^()\n]*\))*\)/g, '')
+    .replace(/!\[[^[\]\n]*\](?:\((?:[^()\n]|\([^()\n]*\))*\)|\[[^[\]\n]*\])/g, '')
+    // Where the pictures themselves stand, a letter for each six bits.
+    .replace(/^\[[^[\]\n]+\]:[ \t]*<?data:.*/gm, '')
     .replace(/\[([^[\]\n]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g, '$1')
     // The marks of notes; what the notes say stays where it is written.
     .replace(/\[\^[\w-]+\](?::[^\S\n]*)?/g, '')
     .replace(/^(?:>[^\S\n]?)+/gm, '')
-    .replace(/^[ \t]*(?![-*+ \t]+$)[-*+][ \t]+(?=\S)/gm, '\n')
+    .replace(/^[ \t]*(?![-*+ \t]+$)([-*+])[ \t]+(?=\S)/gm, (_, sign) => `\n${sign === '-' ? dash : ''}`)
     .replace(/^(?=[ \t]*\d{1,3}[.)][ \t]+\S)/gm, '\n')
     .replace(/`{1,3}/g, '')
     .replace(/^\\(#.*)/gm, (_, line: string) => asUnmarked(line))

@@ -5,11 +5,10 @@ import { fold } from './text.ts'
 const NO_TITLE = [
   /^microsoft (?:word|powerpoint) - /i,
   /\.(?:docx?|rtf|odt|pages|txt|pdf|indd|tex)$/i,
-  /^(?:document|untitled|new document|draft|title|book title|untitled document|doc)[\s\d]*$/i,
+  /^(?:document|untitled|new document|draft|title|book title|untitled document|unknown title|doc)[\s\d]*$/i,
   /^(?:dokument|documento|sans titre|sin título|senza titolo|sem título|unbenannt|naamloos|документ)[\s\d]*$/iu,
 ]
 const NO_AUTHOR = new Set([
-  'microsoft office user',
   'windows user',
   'office user',
   'user',
@@ -18,6 +17,7 @@ const NO_AUTHOR = new Set([
   'owner',
   'author',
   'unknown',
+  'unknown author',
   'anonymous (unknown)',
   'apple',
   'mac user',
@@ -34,9 +34,9 @@ const NO_AUTHOR = new Set([
   'your name',
   'author name',
 ])
-/** What Windows and Office in other languages call whoever gave no name: "utilisateur", "Usuario de Windows". */
+/** What Windows and Office in any language call whoever gave no name: "utilisateur", "Usuario de Windows", "Microsoft account". */
 const NO_AUTHOR_ABROAD =
-  /^(?:microsoft office[ -]|windows-)?(?:utilisateur|usuario|usuário|benutzer|anwender|utente|gebruiker|użytkownik|användare|bruger|bruker|пользователь|propriétaire|administrateur|administrador|besitzer|auteur|autor|autore)(?: (?:de |do |di |systemu )?(?:microsoft office|microsoft|windows|office))?$/iu
+  /^[^,(]*(?:microsoft|майкрософт|微软)|^(?:windows-)?(?:utilisateur|usuario|usuário|benutzer|anwender|utente|gebruiker|użytkownik|användare|bruger|bruker|пользователь|propriétaire|administrateur|administrador|besitzer|auteur|autor|autore)(?: (?:de |do |di |systemu )?(?:windows|office))?$/iu
 
 /** A title from a file's properties; empty when a program wrote it because nobody filled the field in. */
 export function realTitle(title: string | null | undefined) {

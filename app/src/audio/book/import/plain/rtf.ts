@@ -1,6 +1,6 @@
 import { decodeBytes } from '../../../../common/language/decode.ts'
 import { BLANK, boldText, italicText, numberedNotes, raised, withBreaks, withSigns } from '../marks.ts'
-import { asUnmarked } from './text.ts'
+import { asUnmarked, asWritten } from './text.ts'
 
 /** `plain` ends all dress. */
 const DRESS = new Set(['i', 'b', 'plain'])
@@ -118,16 +118,11 @@ function headingStyles(rtf: string) {
   )
 }
 
-/** With "# " before its headings, as the other formats' texts have it. */
-const withHeadings = (text: string) =>
-  text
-    .split('\n\n')
-    .map(paragraph =>
-      paragraph.includes(HEADING)
-        ? `# ${paragraph.replaceAll(HEADING, '').replace(/\s+/g, ' ').trim()}`
-        : asUnmarked(paragraph),
-    )
-    .join('\n\n')
+/** With "# " before it where it is a heading, as the other formats' texts have it. */
+const headed = (paragraph: string) =>
+  paragraph.includes(HEADING)
+    ? `# ${paragraph.replaceAll(HEADING, '').replace(/\s+/g, ' ').trim()}`
+    : asUnmarked(paragraph)
 
 interface Group {
   skip: boolean
@@ -162,21 +157,20 @@ const signed = (text: string) =>
     withBreaks(
       text
         .split('\n\n')
-        .map(paragraph => withSigns(paragraph).trim() || BLANK)
+        .map(paragraph => headed(withSigns(paragraph).trim()) || BLANK)
         .join('\n\n'),
     ),
   )
 
 /**
- * The text of an RTF file, with a blank line between paragraphs, its notes, and whether its headings are marked. With
- * `marks` the author's italics, bold, scene breaks and the notes' numbers stay.
+ * The marked text of an RTF file, and its notes. With `marks` the author's italics, bold, scene breaks and the notes' numbers
+ * stay.
  */
 export function readRtf(rtf: string, marks = false) {
   const encoding = encodingOf(rtf)
   const fonts = fontEncodings(rtf)
   const font = Number(/\\deff(\d{1,5})/.exec(rtf.slice(0, 400))?.[1] ?? 0)
   const styles = headingStyles(rtf)
-  let hasHeadings = false
   /** The text, and behind it each note. */
   const texts: string[][] = [[]]
   const stack: Group[] = []
@@ -187,7 +181,6 @@ export function readRtf(rtf: string, marks = false) {
   const put = (text: string) => {
     const { italic, bold, note, heading } = group
     if (heading && !note && /\S/.test(text)) {
-      hasHeadings = true
       texts[note].push(HEADING + text)
       return
     }
@@ -270,8 +263,10 @@ export function readRtf(rtf: string, marks = false) {
   }
   flush()
   const [text, ...notes] = texts.map(pieces => pieces.join(''))
-  const tidy = marks ? signed(text) : tidied(text)
-  return { text: hasHeadings ? withHeadings(tidy) : tidy, hasHeadings, notes: numberedNotes(notes.map(signed)) }
+  return {
+    text: marks ? signed(text) : tidied(text).split('\n\n').map(headed).join('\n\n'),
+    notes: numberedNotes(notes.map(note => asWritten(signed(note)))),
+  }
 }
 
 export const rtfToText = (rtf: string) => readRtf(rtf).text

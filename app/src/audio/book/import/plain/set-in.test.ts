@@ -19,10 +19,24 @@ test.each(['    ', '\t'])('paragraphs that are only set in, by %j, stay paragrap
     expect(chapters.map(chapter => splitParagraphs(chapter.text))).toEqual([paragraphs, paragraphs])
 })
 
+test('so do those that a wide blank sets in, under their headings', () => {
+  const told = '雨下了三天，谁也不知道那条船为什么还停在码头边。玛拉看了看海，又看了看老人，一句话也没有说。'
+  const page = Array.from({ length: 12 }, () => `　　${told}`.replace(/(.{20})/g, '$1\n')).join('\n')
+  const { chapters } = fromPaste(`第一章\n${page}\n第二章\n${page}`)
+  expect(chapters.map(({ title, text }) => [title, text.split('\n\n').length])).toEqual([
+    ['第一章', 12],
+    ['第二章', 12],
+  ])
+})
+
 test.each([
   [
     'verse',
     'The boats go out before the light is on the water\n  and nobody is there to wave\nThe gull is on the quay and looks as if it knew\n  that nobody will come again\nThe lamp is out\n  and so is she\nThe lamp is out\n  and so am I.',
+  ],
+  [
+    'verse in Chinese',
+    '雨下了三天\n船还停在码头边\n　　灯灭了\n谁也不说话\n　　海很静\n我们也很静\n　　雨停了\n谁也不走。',
   ],
   [
     'speeches',

@@ -1,14 +1,18 @@
 // Old text files were broken at a width and set each paragraph's first line in, with no blank line before it. Once the
 // lines are joined nothing would part the paragraphs.
 
-import { endsSentence } from '../../../../common/language/every-script.ts'
+import { endsSentence, hasSquareLetters } from '../../../../common/language/every-script.ts'
 
-const SET_IN = /^(?: {2,8}|\t)\S/
-/** No line of prose was broken at a width as narrow. */
+const SET_IN = /^(?: {2,8}|\t|\u3000{1,2})\S/
+/** No line of prose was broken at a width as narrow; letters that fill a square say as much in a third. */
 const NARROW = 45
+const NARROW_SQUARE = 15
 const LEAST = 3
 /** Verse, lists and speeches set lines in as well, in the middle of a sentence. */
 const LEAST_ENDED = 9 / 10
+
+const isWide = (line: string) => line.length >= (hasSquareLetters(line) ? NARROW_SQUARE : NARROW)
+const isEnded = (line: string) => endsSentence(line) || /[:：」』]\s*$/.test(line)
 
 /** The text with a blank line before each paragraph that is only set in. */
 export function withGaps(text: string) {
@@ -20,8 +24,8 @@ export function withGaps(text: string) {
   const broken = begins.filter(n => isFlush(n + 1))
   // Pasted from Word, where a tab sets in each paragraph, what stands further out are the headings.
   const areWhole = broken.filter(n => endsSentence(lines[n]!)).length * 2 > broken.length
-  const full = broken.filter(n => lines[n]!.length >= NARROW)
-  const ended = begins.filter(n => endsSentence(lines[n - 1]!) || /:\s*$/.test(lines[n - 1]!))
+  const full = broken.filter(n => isWide(lines[n]!))
+  const ended = begins.filter(n => isEnded(lines[n - 1]!))
   if (
     !broken.length ||
     areWhole ||
@@ -30,5 +34,11 @@ export function withGaps(text: string) {
   )
     return text
   const found = new Set(begins)
-  return lines.map((line, n) => (found.has(n) ? `\n${line}` : line)).join('\n')
+  // Japanese sets in no speech, and nobody a heading.
+  const opens = (line: string, n: number) => /^[「『]/.test(line) || (found.has(n + 1) && /[\p{L}\p{N}]$/u.test(line))
+  return lines
+    .map((line, n) =>
+      found.has(n) || (n && isFlush(n) && isEnded(lines[n - 1]!) && opens(line, n)) ? `\n${line}` : line,
+    )
+    .join('\n')
 }

@@ -40,8 +40,13 @@ export const asUnmarked = (paragraph: string) =>
 /** Stands, unseen, before the number of a list's item, which would pass for a heading's: "1. Never Swim Alone". */
 export const ITEM_SIGN = TAB_SIGN
 
+/** A scene break that was typed as an empty line. While chapters are sought it is one: names stand between such lines. */
+export const BLANK_BREAK = '\u2000\u2001'
+const BLANK_BREAKS = new RegExp(`\n*${BLANK_BREAK}\n*`, 'g')
+
 /** A text without the unseen signs that its marked form holds. */
-export const asWritten = (text: string) => text.replaceAll(`${OWN_SIGN}#`, '#').replaceAll(TAB_SIGN, '')
+export const asWritten = (text: string) =>
+  text.replaceAll(`${OWN_SIGN}#`, '#').replaceAll(TAB_SIGN, '').replace(BLANK_BREAKS, '\n\n* * *\n\n')
 
 /** Marked text as plain text, its headings as lines of it. */
 export const withoutMarks = (marked: string) => asWritten(marked.replace(/^# /gm, ''))

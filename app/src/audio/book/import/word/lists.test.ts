@@ -15,7 +15,7 @@ const table = (...rows: string[][]) =>
 
 const level = (depth: number, kind: string, text: string) =>
   `<w:lvl w:ilvl="${depth}"><w:start w:val="1"/><w:numFmt w:val="${kind}"/><w:lvlText w:val="${text}"/></w:lvl>`
-const NUMBERING = `<w:numbering ${MAIN}><w:abstractNum w:abstractNumId="0">${level(0, 'bullet', '•')}</w:abstractNum><w:abstractNum w:abstractNumId="4">${level(0, 'decimal', '%1.')}${level(1, 'lowerLetter', '%1%2)')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num><w:num w:numId="2"><w:abstractNumId w:val="4"/></w:num><w:num w:numId="3"><w:abstractNumId w:val="4"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num></w:numbering>`
+const NUMBERING = `<w:numbering ${MAIN}><w:abstractNum w:abstractNumId="0">${level(0, 'bullet', '•')}</w:abstractNum><w:abstractNum w:abstractNumId="4">${level(0, 'decimal', '%1.')}${level(1, 'lowerLetter', '%1%2)')}</w:abstractNum><w:abstractNum w:abstractNumId="5">${level(0, 'bullet', '–')}</w:abstractNum><w:abstractNum w:abstractNumId="6">${level(0, 'japaneseCounting', '第%1章')}</w:abstractNum><w:abstractNum w:abstractNumId="7">${level(0, 'chineseCounting', '%1天，').replace('<w:lvlText', '<w:suff w:val="nothing"/><w:lvlText')}</w:abstractNum><w:abstractNum w:abstractNumId="8">${level(0, 'decimal', '%1)')}</w:abstractNum><w:num w:numId="8"><w:abstractNumId w:val="8"/></w:num><w:num w:numId="5"><w:abstractNumId w:val="5"/></w:num><w:num w:numId="6"><w:abstractNumId w:val="6"/></w:num><w:num w:numId="7"><w:abstractNumId w:val="7"/></w:num><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num><w:num w:numId="2"><w:abstractNumId w:val="4"/></w:num><w:num w:numId="3"><w:abstractNumId w:val="4"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num></w:numbering>`
 
 const MANUSCRIPT = { keepShort: true, marks: true }
 
@@ -49,6 +49,30 @@ test('a manuscript keeps the numbers that Word counts for it; an audiobook is re
   expect((await textOf(recipe, { keepShort: true, marks: false }))[0]).toContain('Mix.')
 })
 
+test.each([MANUSCRIPT, { keepShort: false, marks: false }])(
+  'what is said behind a dash keeps it, though Word took it for a list; things on one have none (%o)',
+  async options => {
+    const said = ['Hola.', '¿Vienes? – preguntó ella.', 'No', 'Ven.', 'Voy.'].map(words => item(words, 5)).join('')
+    const things = ['sal', 'pan'].map(words => item(words, 5)).join('')
+    const [text] = await textOf(said + paragraph('Compró:') + things + paragraph('Y:') + item('Adiós', 5), options)
+    expect(text).toEqual([
+      '– Hola.',
+      '– ¿Vienes? – preguntó ella.',
+      '– No',
+      '– Ven.',
+      '– Voy.',
+      'Compró:',
+      'sal',
+      'pan',
+      'Y:',
+      '– Adiós',
+    ])
+    const nested = item('Boots', 5) + item('old', 1) + item('new', 1) + item('Rope', 5)
+    expect(await textOf(nested, options)).toEqual([['Boots', 'old', 'new', 'Rope']])
+    expect(await textOf(item('他走了。', 7), options)).toEqual([['一天，他走了。']])
+  },
+)
+
 test('a row of a table is one line of a manuscript, unless its cells hold columns of text', async () => {
   const rows = [
     ['Gas mark', '°C'].map(cell => paragraph(cell)),
@@ -61,7 +85,7 @@ test('a row of a table is one line of a manuscript, unless its cells hold column
   ])
 })
 
-test('an item that is worded like a heading opens no chapter, unless it is set as one', async () => {
+test('an item that is worded like a heading opens a chapter only where it stands over one', async () => {
   const story = paragraph('The boat went out before it was light, and nobody waved. '.repeat(50))
   const rules = ['Never Swim Alone', 'Always Tell Mam', 'Burn the Letters']
   const chapters = async (body: string, options = MANUSCRIPT) => {
@@ -79,7 +103,21 @@ test('an item that is worded like a heading opens no chapter, unless it is set a
     'Chapter 1',
     'Chapter 2',
   ])
-  expect(await chapters(apart)).toHaveLength(1)
+  expect(await chapters(together)).toHaveLength(1)
+  expect(await chapters(apart)).toEqual(rules)
+  const names = ['The Quay', 'The Storm', 'The Post', 'The Lamp']
+  const inFirst = names.map((name, n) => item(name, 3) + story + (n ? '' : together)).join('')
+  expect(await chapters(inFirst)).toEqual(names)
+  const atEnd = names.map((name, n) => item(name, 3) + story + (n ? '' : rules.map(rule => item(rule, 8)).join('')))
+  expect(await chapters(atEnd.join(''))).toEqual(names)
+  const counted = Array.from({ length: 12 }, (_, n) => item('雨夜', 6) + paragraph(`第${n}天，雨还在下。`.repeat(200)))
+  for (const options of [MANUSCRIPT, { keepShort: false, marks: false }])
+    expect((await chapters(counted.join(''), options)).slice(8)).toEqual([
+      '第九章 雨夜',
+      '第十章 雨夜',
+      '第十一章 雨夜',
+      '第十二章 雨夜',
+    ])
 })
 
 test('so it is in an e-book', async () => {

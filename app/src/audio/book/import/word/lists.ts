@@ -1,10 +1,14 @@
-// The numbers of numbered lists stand in no text of a Word file: Word counts them as it shows the page.
+// The numbers of numbered lists stand in no text of a Word file, nor do the dashes of what Word took for a list: it sets
+// them as it shows the page.
 
+import { hasSquareLetters } from '../../../../common/language/every-script.ts'
+import { countIn } from '../../cleanup/chapter-numbers.ts'
 import { ITEM_SIGN } from '../plain/text.ts'
 
 const NUMBERING = /<w:numPr>(?:(?!<\/w:numPr>).){0,300}<\/w:numPr>/s
 const SETTINGS = /<w:pPr>(.{0,2000}?)<\/w:pPr>/gs
-const OLD_SETTINGS = /<w:pPrChange\b[^<>]*>.{0,4000}?<\/w:pPrChange>/gs
+/** How a paragraph was set before a change that is tracked. */
+export const OLD_SETTINGS = /<w:pPrChange\b[^<>]*>.{0,4000}?<\/w:pPrChange>/gs
 const DEEPEST = 9
 /** A number alone, in one of the ways to write it. */
 const IS_BARE = /^[^\p{L}]*(?:%\d[^\p{L}]*)+$/u
@@ -20,6 +24,7 @@ const FORMS = {
   pStyle: setting('pStyle'),
   numId: setting('numId'),
   ilvl: setting('ilvl'),
+  suff: setting('suff'),
 }
 const settingOf = (xml: string, element: keyof typeof FORMS) => FORMS[element].exec(xml)?.[1]
 
@@ -45,7 +50,18 @@ function roman(n: number) {
   return out
 }
 
-/** How a list counts; bullets and the like say nothing. */
+const HAN = '零一二三四五六七八九'
+/** 十二, 一百零五 */
+const han = (n: number) =>
+  Array.from(
+    String(n),
+    (digit, at) => HAN[Number(digit)] + (Number(digit) ? ['', '十', '百', '千'][String(n).length - at - 1] : ''),
+  )
+    .join('')
+    .replace(/零+(?=零|$)/g, '')
+    .replace(/^一十/, '十')
+
+/** How a list counts; other bullets than dashes say nothing. */
 const WRITTEN = new Map<string, (n: number) => string>([
   ['decimal', String],
   ['decimalZero', n => String(n).padStart(2, '0')],
@@ -53,12 +69,26 @@ const WRITTEN = new Map<string, (n: number) => string>([
   ['upperLetter', n => letters(n).toUpperCase()],
   ['lowerRoman', roman],
   ['upperRoman', n => roman(n).toUpperCase()],
+  ['decimalFullWidth', String],
+  ['ideographDigital', n => Array.from(String(n), digit => (digit === '0' ? '〇' : HAN[Number(digit)])).join('')],
+  ...[
+    'chineseCounting',
+    'chineseCountingThousand',
+    'taiwaneseCounting',
+    'taiwaneseCountingThousand',
+    'japaneseCounting',
+  ].map(name => [name, han] as const),
 ])
+
+/** Among the bullets those of speech, one of them as a typeface of signs has it. */
+const DASH = /^[-–—\uf02d]$/
 
 interface Level {
   start: number
   write?: (n: number) => string
   text: string
+  /** The paragraph follows it without a blank. */
+  isTight: boolean
 }
 
 function listsIn(numbering: string) {
@@ -67,12 +97,15 @@ function listsIn(numbering: string) {
     /<w:abstractNum\b[^<>]*w:abstractNumId="(\d+)"[^<>]*>(.*?)<\/w:abstractNum>/gs,
   )) {
     const found: Level[] = []
-    for (const [, at, level] of rules.matchAll(/<w:lvl\b[^<>]*w:ilvl="(\d)"[^<>]*>(.*?)<\/w:lvl>/gs))
+    for (const [, at, level] of rules.matchAll(/<w:lvl\b[^<>]*w:ilvl="(\d)"[^<>]*>(.*?)<\/w:lvl>/gs)) {
+      const text = settingOf(level, 'lvlText') ?? ''
       found[Number(at)] = {
         start: Number(settingOf(level, 'start') ?? 1),
-        write: WRITTEN.get(settingOf(level, 'numFmt') ?? ''),
-        text: settingOf(level, 'lvlText') ?? '',
+        write: DASH.test(text) ? String : WRITTEN.get(settingOf(level, 'numFmt') ?? ''),
+        text: text.replace('\uf02d', '–'),
+        isTight: settingOf(level, 'suff') === 'nothing',
       }
+    }
     levels.set(id, found)
   }
   const lists = new Map<string, { kind: string; restarts: Map<number, number> }>()
@@ -97,8 +130,23 @@ const numberedStyles = (styles: string) =>
     ),
   )
 
-/** A document whose numbered paragraphs begin with their numbers as text; `headings` are the ids of heading styles. */
-export function withListNumbers(document: string, numbering: string, styles: string, headings: ReadonlySet<string>) {
+/** "一天，" and "第一次", while "第一章" and "1." are set apart whatever their list says. */
+const beginsSentence = (number: string) => hasSquareLetters(number) && !countIn(number)
+
+/** Whether a list's form says more than a number: "第%1章", "Chapter %1", "-". */
+export const saysMore = (form: string) => !IS_BARE.test(form)
+
+/**
+ * A document whose numbered paragraphs begin with their numbers as text, where `isWanted` takes their form; `headings` are
+ * the ids of heading styles.
+ */
+export function withListNumbers(
+  document: string,
+  numbering: string,
+  styles: string,
+  headings: ReadonlySet<string>,
+  isWanted = (_form: string) => true,
+) {
   if (!numbering) return document
   const { levels, lists } = listsIn(numbering)
   const ofStyles = numberedStyles(styles)
@@ -123,16 +171,16 @@ export function withListNumbers(document: string, numbering: string, styles: str
     begun.add(`${id} ${depth}`)
     count[depth] = restart ?? (count[depth] ?? (kind[depth]?.start ?? 1) - 1) + 1
     count.length = depth + 1
-    const { write, text: form = '' } = kind[depth] ?? {}
+    const { write, text: form = '', isTight } = kind[depth] ?? {}
     const rest = text.slice(at, at + LONGEST_SETTINGS)
-    if (!write || !form || !rest.slice(0, rest.indexOf('</w:p>')).includes('<w:t')) return whole
+    if (!write || !form || !isWanted(form) || !rest.slice(0, rest.indexOf('</w:p>')).includes('<w:t')) return whole
     const number = form.replace(/%(\d)/g, (_, level: string) => {
       const n = Number(level) - 1
       return (kind[n]?.write ?? String)(count[n] ?? kind[n]?.start ?? 1)
     })
     const plain = own ? whole.replace(NUMBERING, '') : whole
-    const sign = IS_BARE.test(form) ? ITEM_SIGN : ''
-    return `${plain}<w:r><w:t xml:space="preserve">${sign}${number} </w:t></w:r>`
+    const sign = IS_BARE.test(form) || DASH.test(form) ? ITEM_SIGN : ''
+    return `${plain}<w:r><w:t xml:space="preserve">${sign}${number}${isTight && beginsSentence(number) ? '' : ' '}</w:t></w:r>`
   })
 }
 

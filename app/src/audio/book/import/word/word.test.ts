@@ -42,16 +42,44 @@ test('letters with their reading above them stay, and the reading too', async ()
   expect(await text(body)).toEqual([['', '一人の下人《げにん》が、門《もん》の下で待つ。']])
 })
 
+test('so they do where a field sets it above them', async () => {
+  const run = (inner: string) => `<w:r><w:rPr><w:sz w:val="21"/></w:rPr>${inner}</w:r>`
+  const field = (...orders: string[]) =>
+    run('<w:fldChar w:fldCharType="begin"/>') +
+    orders.map(order => run(`<w:instrText xml:space="preserve">${order}</w:instrText>`)).join('') +
+    run('<w:fldChar w:fldCharType="end"/>')
+  const name = field('EQ \\* jc2 \\* "Font:宋体" \\* hps10 \\o\\ad(\\s\\up 9(', 'jī', '),稽)')
+  const body = `<w:p>${run('<w:t>王</w:t>')}${name}${field(' PAGE ')}${run('<w:t>来了。</w:t>')}</w:p>`
+  expect(await text(body)).toEqual([['', '王稽《jī》来了。']])
+})
+
+test('a first letter that is let down over some lines belongs to its word', async () => {
+  const framed = (words: string, kind: string) => paragraph(words, `<w:keepNext/><w:framePr ${kind} w:wrap="around"/>`)
+  const dropped = (letter: string) => framed(letter, 'w:dropCap="drop" w:lines="3"')
+  expect(
+    await text(dropped('T'), paragraph('he ferry was late.'), dropped('I'), paragraph(' had been there.')),
+  ).toEqual([['', 'The ferry was late.', 'I had been there.']])
+  const formerly = '<w:pPrChange w:id="1"><w:pPr><w:framePr w:dropCap="drop"/></w:pPr></w:pPrChange>'
+  const changed = (words: string) => paragraph(words, formerly)
+  expect(await text(dropped('T'), changed('he ferry.'), changed('It rained.'), paragraph('On.'))).toEqual([
+    ['', 'The ferry.', 'It rained.', 'On.'],
+  ])
+  expect(await text(framed('A sign', 'w:w="200"'), paragraph('He read it.'))).toEqual([['', 'A sign', 'He read it.']])
+})
+
 test('a paragraph that begins with # is no heading, unless the author types all headings so', async () => {
   const raised = '<w:p><w:r><w:t># 6</w:t></w:r><w:r><w:rPr><w:vertAlign/></w:rPr><w:t>th</w:t></w:r></w:p>'
   const body = [paragraph('It rained.'), paragraph('# of guests: 12'), paragraph('# # #'), raised, paragraph('On.')]
   const told = ['It rained.', '# of guests: 12', '# # #', '# 6th', 'On.']
   expect(await text(paragraph('The Quay', HEADING), ...body)).toEqual([['The Quay', ...told]])
   expect(await text(...body)).toEqual([['', ...told]])
-  expect(await text(...['# Salt', 'It rained.', '# Tar', 'On.'].map(line => paragraph(line)))).toEqual([
+  const typed = ['# Salt', 'It rained.', '# Tar', 'On.'].map(line => paragraph(line))
+  const chapters = [
     ['Salt', 'It rained.'],
     ['Tar', 'On.'],
-  ])
+  ]
+  expect(await text(...typed)).toEqual(chapters)
+  expect((await text(paragraph('The Salt Road'), ...typed)).slice(1)).toEqual(chapters)
 })
 
 test('a paragraph whose end was deleted goes on in the next', async () => {
