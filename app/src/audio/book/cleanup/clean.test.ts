@@ -55,6 +55,13 @@ const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   }),
   ['headers', inPages('— The Road —'), inPages(''), 6],
   ['hyphens', 'Good-natured, so good-\nnatured', 'Good-natured, so good-natured', 1],
+  // As other verbs end before their pronoun.
+  [
+    'hyphens',
+    'Ela chamava-se Ana.\nEle levantava-\nse, e ago-\nra',
+    'Ela chamava-se Ana.\nEle levantava-se,\ne agora',
+    2,
+  ],
   ['footnotes', '20 m² and 3 cm³ of x², said I² to him²', '20 m² and 3 cm³ of x², said I to him', 2],
   ['unwrap', `CHAPTER TWO\n${WRAPPED}`, `CHAPTER TWO\n\n${LINE} ${LINE} there.`, 2],
   ['unwrap', `${'海'.repeat(40)}\n${'辺'.repeat(40)}\nの町。`, `${'海'.repeat(40)}${'辺'.repeat(40)}の町。`, 2],

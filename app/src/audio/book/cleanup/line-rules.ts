@@ -141,6 +141,9 @@ export function runningHeads(text: string): Cleaned {
 
 const SPLIT_WORD = /(?<![\p{L}\p{M}])(\p{L}[\p{L}\p{M}]*)-\n\s*(?=(\p{Ll}[\p{Ll}\p{M}]*))/gu
 
+/** A word's end with what stands behind its hyphen: "…ava-se" of "chamava-se" tells "levantava-se". */
+const ending = (first: string, second: string) => `…${first.slice(-3)}-${second}`
+
 /** What the texts of a book say of the words that their lines part. */
 export interface BookWords {
   /** Its words, its compounds and, behind a hyphen, what ends these: "dit", "dit-il", "-il". Parted words are none of them. */
@@ -170,7 +173,11 @@ export function wordsOf(texts: readonly string[]): BookWords {
       const parts = run.split('-')
       for (const [n, part] of parts.entries()) {
         known.add(part)
-        if (n) known.add(`${parts[n - 1]}-${part}`).add(`-${part}`)
+        if (n)
+          known
+            .add(`${parts[n - 1]}-${part}`)
+            .add(`-${part}`)
+            .add(ending(parts[n - 1], part))
       }
     }
   }
@@ -206,7 +213,7 @@ export function splitWords(text: string, book: () => BookWords = () => wordsOf([
     const isCompound = known.has(`${one}-${other}`)
     if (!isCompound && isWaiting(other)) return cut
     const areWords = known.has(one) && known.has(areCut === 'often' ? `-${other}` : other)
-    const mayBe = !known.has(one + other) && (areCut === 'never' || areWords)
+    const mayBe = !known.has(one + other) && (areCut === 'never' || areWords || known.has(ending(one, other)))
     const kept = isCompound || mayBe ? `${first}-` : first
     if (count++ < 5) samples.push(`${first}-${second} → ${kept}${second}`)
     return kept + WITHIN_WORD

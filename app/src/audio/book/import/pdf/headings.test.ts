@@ -165,6 +165,10 @@ test.each([
   expect(found(heading, heading)).toEqual([[title], [title]])
 })
 
+test('a number in words is one too where it could be a Roman one', () => {
+  expect(found([['Neuf', 18]], [['Dix', 18]])).toEqual([['# Neuf'], ['# Dix']])
+})
+
 test('a name in the text’s own type stays right under its number', () => {
   const heading: [string, number][] = [
     ['Chapter 2', 18],

@@ -128,7 +128,8 @@ const CUT_WORD = /\u00ad (?=\p{L})/gu
 /** A heading in the form in which chapters are looked for. */
 function marked(lines: readonly SetLine[], { from, to, text }: Heading) {
   const [first, ...more] = lines.slice(from, to).map(line => line.text.trim())
-  if (!isHeading(first) || !hasHeadingForm(first)) return `# ${text}`
+  // "Dix" could be a Roman number.
+  if (!isHeading(first) || !hasHeadingForm(first) || countIn(first)?.form === 'in words') return `# ${text}`
   if (more.length && isNamed(first)) return text
   if (more.length) return `${isBareNumeral(first) ? '# ' : ''}${first.replace(/[.:]$/, '')}: ${more.join(' ')}`
   return (isBareNumeral(first) ? '# ' : '') + first

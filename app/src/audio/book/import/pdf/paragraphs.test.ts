@@ -59,3 +59,16 @@ test('a Japanese paragraph that isn’t set in is known by the room for one more
     '彼女は戸口で待っていた。外套を着たま まだった。',
   ])
 })
+
+test('on a page of talk, most of whose lines are parted, the few that go on tell the distance', () => {
+  const said = ['“Where has the ferry gone, and who let it?”', '“Nobody on the quay will say so, my girl.”']
+  const [first, second, third, fourth] = [...said, '“Then I shall ask the man at the old weir', 'myself.”'].map(
+    text => ({
+      ...{ text, height: 12, left: 0 },
+      right: text.length * 10,
+    }),
+  )
+  const lines = [first, second, first, second, third, fourth].map((line, n) => ({ ...line, base: 900 - 22 * n }))
+  lines[5].base = lines[4].base - 14
+  expect(paragraphs(lines)).toEqual([...said, ...said, '“Then I shall ask the man at the old weir myself.”'])
+})

@@ -9,8 +9,9 @@ import { keyOf } from '../../cleanup/titles.ts'
 import { damaged } from '../failures.ts'
 import { realAuthor, realTitle } from '../plain/names.ts'
 import { type Entry, withHeadings } from './headings.ts'
-import { asRead } from './order.ts'
+import { asRead, withSigns } from './order.ts'
 import { markParagraphs, type PlacedLine } from './paragraphs.ts'
+import { withTurnedSigns } from './signs.ts'
 import { asTheyStand, joinedPages, type SetLine, withoutPageNumbers, withoutPageTops } from './tops.ts'
 
 const NO_TEXT =
@@ -52,8 +53,10 @@ function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
   for (const line of written)
     line.text = line.text.replace(tells ? /\u00ad(?!$)|(?<!\p{L})\u00ad|\u2010$/gu : /\u00ad|\u2010$/g, '-')
   const lines = asTheyStand(written)
-  // Its marks are looked for as they stand in text that runs to the right.
-  if (!items.some(item => 'dir' in item && item.dir === 'rtl')) markParagraphs(lines)
+  // Paragraphs are looked for as they stand in text that runs to the right.
+  if (items.some(item => 'dir' in item && item.dir === 'rtl'))
+    for (const line of lines) [line.left, line.right] = [-line.right, -line.left]
+  markParagraphs(lines)
   const first = lines.findIndex(line => line.text.trim())
   return first < 0 ? [] : lines.slice(first)
 }
@@ -62,7 +65,7 @@ function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
 function onlyInHeads(set: readonly SetLine[][], pages: readonly SetLine[][]) {
   const kept = new Set(pages.flat())
   const heads = set.flatMap(lines =>
-    lines.flatMap(line => (kept.has(line) ? [] : line.text.replace(/\d+/g, '').trim())),
+    lines.flatMap(line => (kept.has(line) ? [] : line.text.replace(/\p{Nd}+/gu, '').trim())),
   )
   const said = keyOf([...kept].map(line => line.text).join(''))
   return [...new Set(heads)].filter(head => !said.includes(keyOf(head))).join('\n')
@@ -86,6 +89,9 @@ async function outlineOf(pdf: PDFDocumentProxy) {
   return levels
 }
 
+/** The reader would turn the two letters of some signs, and leave out what parts others. */
+const AS_PRINTED = { disableNormalization: true, includeMarkedContent: true }
+
 const home = () => dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'))
 
 /** Both halves of the reader; it would else load the second with its first file. */
@@ -98,7 +104,7 @@ export async function loadPdfReader() {
 export async function readPdf(bytes: Uint8Array) {
   const { getDocument } = await loadPdfReader()
   const task = getDocument({
-    data: bytes,
+    data: withTurnedSigns(bytes),
     // East Asian files name their character tables instead of holding them.
     cMapUrl: join(home(), 'cmaps') + sep,
     cMapPacked: true,
@@ -112,12 +118,11 @@ export async function readPdf(bytes: Uint8Array) {
     const set: SetLine[][] = []
     for (let n = 1; n <= pdf.numPages; n++) {
       const page = await pdf.getPage(n)
-      set.push(linesOf(asRead((await page.getTextContent()).items)))
+      set.push(linesOf(asRead((await page.getTextContent(AS_PRINTED)).items)))
       page.cleanup()
     }
-    const unnumbered = withoutPageNumbers(set)
-    const counted = unnumbered.filter((lines, page) => lines !== set[page]).length
-    const story = withoutPageTops(unnumbered, counted > set.length / 2)
+    withSigns(set.flat())
+    const story = withoutPageTops(withoutPageNumbers(set))
     const pages = withHeadings(story, await outlineOf(pdf))
     if (!pages.some(Boolean)) throw new PersonError(NO_TEXT, { code: 'scanned' })
     const info = await pdf.getMetadata().then(

@@ -1,0 +1,48 @@
+// A font lists which letters each of its signs stands for. The reader turns a line that runs from the right letter by letter,
+// and with it the two of one sign such as لا; so the lists give them the other way round.
+
+import { constants, deflateSync, inflateSync } from 'node:zlib'
+
+/** Several letters of scripts that run from the right, by their codes. */
+const LETTERS = /<((?:05[9a-f][\da-f]|0[6-8][\da-f]{2}){2,})>/gi
+const turned = (codes: string) => `<${codes.match(/.{4}/g)!.reverse().join('')}>`
+
+function* placesOf(words: string, file: Buffer) {
+  for (let at = file.indexOf(words); at >= 0; at = file.indexOf(words, at + 1)) yield at
+}
+
+/** The packed lists that a file's fonts name. */
+function* listsIn(file: Buffer) {
+  const named = new Set<string>()
+  for (const at of placesOf('/ToUnicode', file))
+    named.add(/^\D+(\d+) 0 R/.exec(file.toString('latin1', at, at + 30))?.[1] ?? '')
+  if (!named.size) return
+  for (const at of placesOf(' 0 obj', file)) {
+    const id = /\d+$/.exec(file.toString('latin1', Math.max(0, at - 10), at))?.[0]
+    if (!id || !named.has(id)) continue
+    const start = file.indexOf('stream', at)
+    yield file.subarray(file.indexOf('\n', start) + 1, file.indexOf('endstream', start))
+  }
+}
+
+/** No font has so many signs. */
+const MOST = 10_000_000
+
+/** The file with its lists turned, each in its old place. What is locked or packed otherwise stays as it is. */
+export function withTurnedSigns(bytes: Uint8Array) {
+  const copy = bytes.slice()
+  const file = Buffer.from(copy.buffer, copy.byteOffset, copy.length)
+  for (const packed of listsIn(file)) {
+    try {
+      const list = inflateSync(packed, { finishFlush: constants.Z_SYNC_FLUSH, maxOutputLength: MOST }).toString(
+        'latin1',
+      )
+      const better = list.replace(LETTERS, (_, codes: string) => turned(codes))
+      if (better === list) continue
+      // Without its preamble, which nobody reads, it surely has room.
+      const repacked = deflateSync(better.slice(better.indexOf('begincmap')), { level: 9 })
+      if (repacked.length <= packed.length) packed.set(repacked)
+    } catch {}
+  }
+  return copy
+}
