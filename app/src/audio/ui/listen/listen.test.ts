@@ -90,6 +90,18 @@ test('it resumes the kept place, and keeps place, settings and bookmarks across 
   await sounding()
   expect(await it.inPage(A => [A.player.playbackRate, A.player.currentTime >= 8])).toEqual([1.5, true])
 
+  // A screen reader says each new value of the slider that has the focus, over the narrator.
+  const slider = it.page.getByRole('slider')
+  const told = () => slider.getAttribute('aria-valuenow').then(Number)
+  await slider.focus()
+  const before = await told()
+  await until(async () => (await place()) > before + 2)
+  expect(await told()).toBe(before)
+  await slider.press('ArrowRight')
+  await until(async () => (await told()) >= before + 6)
+  await button('Pause').press('Enter')
+  await until(async () => (await told()) === Math.round(await place()))
+
   await button('Bookmarks (1)').click()
   await button('Remove').click()
   await it.page.getByText('No bookmarks yet.').waitFor()

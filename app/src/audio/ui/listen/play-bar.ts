@@ -56,7 +56,7 @@ export function playBar(visit: Visit, playing: Playing) {
     // Both clocks turn over together.
     setWords(left, track ? `−${A.fmtTime(Math.round(length) - Math.round(place))}` : '–:––')
     setWords(sleepState, sleepWords())
-    slider.show(place, length)
+    slider.show(place, length, isPlaying(visit))
     showPosition(place, length)
   }
 

@@ -22,6 +22,9 @@ function placeByKey(key: string, place: number, length: number) {
   return by ? skipped(place, by, length) : null
 }
 
+/** Nobody hears so many seconds between two looks; the shortest step by keys is longer. */
+const MOST_HEARD = 4
+
 const percent = (share: number) => `${(100 * clamp(share, 0, 1)).toFixed(2)}%`
 
 /** `moved` gets seconds. It does nothing while the length shown is 0. */
@@ -38,10 +41,14 @@ export function scrubber(moved: (place: number) => unknown) {
   let shown = { place: 0, length: 0 }
   let dragging = false
 
-  function show(place: number, length: number) {
+  /** While it `plays`, a screen reader would say each second of the slider that has the focus, over the narrator. */
+  function show(place: number, length: number, plays = false) {
+    const heard = place - shown.place
+    const isHeard = plays && length === shown.length && heard >= 0 && heard < MOST_HEARD
     shown = { place, length }
     if (dragging) return
     played.style.width = percent(length && place / length)
+    if (isHeard && slider === document.activeElement) return
     const says = `${fmtTime(place)} of ${fmtTime(length)}`
     const off = String(!length)
     if (slider.ariaValueText === says && slider.ariaDisabled === off) return

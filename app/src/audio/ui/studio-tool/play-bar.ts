@@ -59,7 +59,7 @@ export function playBar() {
     const open = opened()
     const place = chapterNow()?.place() ?? 0
     setWords(time, `${A.fmtTime(place)} / ${A.fmtTime(length())}`)
-    slider.show(place, open && canPlay(open) ? length() : 0)
+    slider.show(place, open && canPlay(open) ? length() : 0, chapterPlays())
   }
 
   function draw() {

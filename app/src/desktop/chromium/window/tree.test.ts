@@ -300,6 +300,27 @@ test('whoever was writing on the page writes on there when they return', async (
   await value('text.value').toBe('Once upon')
 })
 
+test('a page that comes into sight again has the keys at its own focus, and not as a whole before', async () => {
+  await hasKeys(box('Text'))
+  await tab.evaluate(() => {
+    document.addEventListener('focusin', ({ target }) => {
+      if ((target as Element).matches('.page-tree')) document.body.dataset.whole = 'yes'
+    })
+  })
+  const other = await add('other', { rect: { x: 0, y: 0, width: 300, height: 700 } })
+  other.page.focus()
+  await value('document.activeElement.id').toBe('')
+  // The window has heard of that by then.
+  await new Promise(go => setTimeout(go, 300))
+  view.setVisible(false)
+  await eventually(() => tree.isVisible()).toBe(false)
+  view.setVisible(true)
+  page.focus()
+  await value('document.activeElement.id').toBe('text')
+  await hasKeys(box('Text'))
+  expect(await tab.evaluate(() => document.body.dataset.whole)).toBeUndefined()
+})
+
 test('an input method keeps its place until it is done', async () => {
   await page.runScript('text.value = ""; rich.textContent = ""; text.focus()')
   await hasKeys(box('Text'))

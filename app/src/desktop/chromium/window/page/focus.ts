@@ -1,8 +1,9 @@
 // Where the keys go in this page: into the frame of an own page, or into the unseen field that passes them on to a page
 // from outside. For a screen reader they go into what stands for the page's own element there.
 
+import { sleep } from '../../../../common/time.ts'
 import { byId } from './dom.ts'
-import { tellFrames } from './frames.ts'
+import { tellFrame, tellFrames } from './frames.ts'
 
 let holder: HTMLIFrameElement | null = null
 /** The page from outside that has the keys, or was the last to have them. */
@@ -47,9 +48,10 @@ export function focusKeys() {
   else if (document.activeElement !== holder) {
     // Focused as an element, it would stay the active one even after Tab or a press has led into another frame.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-    holder.contentWindow?.focus()
+    if (isTold) holder.contentWindow?.focus()
+    else if (holder.dataset.loaded) waitUntilTold()
   }
-  tellFrames(frame => ({ type: 'keys', on: frame === holder }))
+  tellFrames(frame => ({ type: 'keys', on: frame === holder && isTold }))
 }
 
 /** The keys are that page's from now on. */
@@ -57,6 +59,34 @@ export function giveKeys(page: HTMLElement | null) {
   holder = page instanceof HTMLIFrameElement ? page : null
   if (!holder) outside = page
   bringBackKeys()
+}
+
+/** So long a browser may take to tell a screen reader of the first page in the window. */
+const TOLD_MS = 1000
+let isTold = false
+let waiting = false
+
+/**
+ * Heard of first by its focus, the page would pass for a window apart, whose news no screen reader reads. Whoever types
+ * sooner is let in at once, with the first letter.
+ */
+async function waitUntilTold() {
+  if (waiting) return
+  waiting = true
+  const typed = new Promise<KeyboardEvent>(resolve =>
+    window.addEventListener('keydown', resolve, { capture: true, once: true }),
+  )
+  const press = await Promise.race([sleep(TOLD_MS), typed])
+  isTold = true
+  bringBackKeys()
+  const isLetter = press && press.key.length === 1 && !press.ctrlKey && !press.altKey && !press.metaKey
+  if (isLetter && holder && !isBusy()) tellFrame(holder, { type: 'typed', text: press.key })
+}
+
+/** The page has loaded: now it can have the keys. */
+export function letIn(page: HTMLIFrameElement) {
+  page.dataset.loaded = 'yes'
+  if (hasKeys(page)) bringBackKeys()
 }
 
 function bringBackKeys() {

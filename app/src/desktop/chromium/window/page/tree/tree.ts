@@ -8,6 +8,8 @@ import * as texts from './texts.ts'
 
 /** A frame that says nothing for so long after the focus was moved into it is gone, or busy. */
 const GONE_MS = 2000
+/** So long a page that comes into sight may take to say where its focus is. */
+const SETTLED_MS = 1000
 
 interface Frame {
   readonly name: string
@@ -32,7 +34,7 @@ export interface PageTree {
   renew(): void
   /** Null: the page shows another document. */
   hear(news: TreeNews | null, zoom: number): void
-  /** What has the page's focus, or the page as a whole; null while it rests. */
+  /** What has the page's focus, or the page as a whole; null while it rests, or is about to say it. */
   keys(): HTMLElement | null
   /** The focus was moved here: the page follows. */
   focused(element: Element): void
@@ -48,6 +50,7 @@ export function createTree(view: ViewScene, link: Link): PageTree {
   const invitation = h('button', { tabIndex: -1 }, 'Read this page')
   const element = h('div', { class: 'page-tree', role: 'document', tabIndex: 0, translate: false }, invitation)
   let isOn = false
+  let settling = 0
   /** It has the focus here, and soon on the page, which then says the number. */
   let wish: { target: HTMLElement; frame: Frame; number: number } | null = null
   let wishes = 0
@@ -142,11 +145,18 @@ export function createTree(view: ViewScene, link: Link): PageTree {
     else if (source) act(source.frame.name, { do: 'press', id: source.node.id })
   })
 
+  function settle() {
+    settling = 0
+    followKeys()
+  }
+
   return {
     element,
     follow(on) {
       if (on === isOn) return
       isOn = on
+      clearTimeout(settling)
+      settling = on ? window.setTimeout(settle, SETTLED_MS) : 0
       ask()
     },
     renew: () => isOn && ask(),
@@ -161,7 +171,8 @@ export function createTree(view: ViewScene, link: Link): PageTree {
     keys() {
       if (!isOn) return null
       const all = [wish?.target, ...Array.from(frames.values(), ({ focus }) => focus)]
-      return all.find(one => one?.isConnected) ?? element
+      // Once on the whole, a screen reader takes the box in it for the focus by itself, and is not ready for typing there.
+      return all.find(one => one?.isConnected) ?? (settling ? null : element)
     },
     focused(target) {
       const source = sources.get(target)
