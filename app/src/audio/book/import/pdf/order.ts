@@ -4,6 +4,7 @@
 import type { TextItem, TextMarkedContent } from 'pdfjs-dist/types/src/display/api.js'
 import { directionOf, runsFromRight } from '../../../../common/language/every-script.ts'
 import { withColumns } from './columns.ts'
+import { NAMELESS } from './signs.ts'
 
 /** Signs that only look like a letter: Arabic ones as they stand in a word, parts of Chinese ones, and marks that run from above. */
 const PRINTED =
@@ -30,9 +31,10 @@ const WITHIN = / (?=\p{M})|(?<=[ل\u064b]) (?=[اأإآ](?![\p{L}\p{M}]))/gu
 
 /**
  * Puts right what only all lines tell of text that runs from the right. Some programs name a bracket by its look, which is
- * the other one's there; what makes a letter longer has no name.
+ * the other one's there.
  */
 export function withSigns<Line extends { text: string }>(lines: readonly Line[]) {
+  for (const line of lines) line.text = line.text.replaceAll(NAMELESS, '')
   const isMost = lines.filter(line => directionOf(line.text) === 'rtl').length * 2 > lines.length
   if (!isMost) return
   for (const line of lines) line.text = line.text.replace(/\p{Cc}/gu, '').replace(WITHIN, '')
@@ -134,17 +136,21 @@ function withInitials(items: readonly TextItem[]) {
   for (const initial of items.filter(({ str, height }) => height > least && INITIAL.test(str))) {
     const { transform, width, height } = initial
     const [left, base] = transform.slice(4)
-    const first = read
-      .filter(({ str, transform: [, , , , x, y], height: own }) => {
-        const isBeside = x >= left + width / 2 && x < left + width + height / 2
-        return (
-          str.trim() && own * LEAST_INITIAL < height && isBeside && y > base - own / 2 && y + own / 2 < base + height
-        )
-      })
-      .reduce<TextItem | null>((top, item) => (top && top.transform[5] >= item.transform[5] ? top : item), null)
-    if (!first) continue
+    const beside = read.filter(({ str, transform: [, , , , x, y], height: own }) => {
+      const isNear = x >= left + width / 2 && x < left + width + height / 2
+      return str.trim() && own * LEAST_INITIAL < height && isNear && y > base - own / 2 && y + own / 2 < base + height
+    })
+    const first = beside.reduce<TextItem | null>(
+      (top, item) => (top && top.transform[5] >= item.transform[5] ? top : item),
+      null,
+    )
+    // On the line of its word it is in its place.
+    if (!first || first.transform[5] === base) continue
+    // The blank of "A ferry" sets the first line in.
+    const isWord = beside.some(item => first.transform[4] - item.transform[4] > first.height / 5)
     read[read.indexOf(initial)] = { ...initial, str: '' }
-    const letter = { ...initial, height: first.height, transform: first.transform, width: 0, hasEOL: false }
+    const str = isWord ? `${initial.str} ` : initial.str
+    const letter = { ...initial, str, height: first.height, transform: first.transform, width: 0, hasEOL: false }
     read.splice(read.indexOf(first), 0, letter)
   }
   return read
@@ -180,12 +186,15 @@ export function asRead(items: readonly (TextItem | TextMarkedContent)[]): TextIt
   const read: TextItem[] = []
   let from = 0
   for (const [n, item] of written.entries()) {
-    // A letter that takes no room may end a line too early.
-    const isWithin = () => item.str && written.slice(n + 1).find(({ str }) => str)?.transform[5] === item.transform[5]
-    if (n < written.length - 1 && (!item.hasEOL || isWithin())) continue
-    const line = written.slice(from, n + 1).filter(({ str }) => str)
+    if (n < written.length - 1 && !item.hasEOL) continue
+    const isBeside = (other?: TextItem) => other?.transform[5] === item.transform[5]
+    // A letter that takes no room may end a line too early, or begin the next one.
+    const isWithin = item.str && isBeside(written.slice(n + 1).find(({ str }) => str))
+    if (isWithin && isBeside(written.slice(from, n).findLast(({ str }) => str) ?? item)) continue
+    const end = isWithin ? n : n + 1
+    const line = written.slice(from, end).filter(({ str }) => str)
     read.push(...fromRight(line).map(piece => ({ ...piece, hasEOL: false })), { ...item, str: '' })
-    from = n + 1
+    from = end
   }
   return read
 }

@@ -122,7 +122,11 @@ export async function readPdf(bytes: Uint8Array) {
       page.cleanup()
     }
     withSigns(set.flat())
-    const story = withoutPageTops(withoutPageNumbers(set))
+    const unnumbered = withoutPageNumbers(set)
+    const story = withoutPageTops(
+      unnumbered,
+      unnumbered.some((lines, page) => lines !== set[page]),
+    )
     const pages = withHeadings(story, await outlineOf(pdf))
     if (!pages.some(Boolean)) throw new PersonError(NO_TEXT, { code: 'scanned' })
     const info = await pdf.getMetadata().then(

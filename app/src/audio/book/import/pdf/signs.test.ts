@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { withTurnedSigns } from './signs.ts'
 
 const list = (codes: string) =>
-  `/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n2 beginbfchar\n<01> <${codes}>\n<02> <0628>\nendbfchar\nendcmap\nend`
+  `/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n2 beginbfchar\n<01> <${codes}>\n<03> <0628>\nendbfchar\nendcmap\nend`
 const file = (codes: string) =>
   Buffer.concat([
     Buffer.from(
@@ -18,7 +18,10 @@ test('a sign’s letters are turned where they run from the right, and nothing m
   const turned = Buffer.from(withTurnedSigns(told))
   const start = turned.indexOf('stream\n') + 7
   expect(turned).toHaveLength(told.length)
-  expect(inflateSync(turned.subarray(start)).toString()).toContain('<01> <06270644>\n<02> <0628>')
+  const lists = inflateSync(turned.subarray(start)).toString()
+  expect(lists).toContain('<01> <06270644>\n<03> <0628>')
+  // What makes a letter longer has none, and would come as the letter of its code.
+  expect(lists).toContain('\n<02> <0019>\n')
   expect(turned.subarray(turned.indexOf('\nendstream'))).toEqual(told.subarray(told.indexOf('\nendstream')))
 })
 

@@ -7,6 +7,20 @@ import { constants, deflateSync, inflateSync } from 'node:zlib'
 const LETTERS = /<((?:05[9a-f][\da-f]|0[6-8][\da-f]{2}){2,})>/gi
 const turned = (codes: string) => `<${codes.match(/.{4}/g)!.reverse().join('')}>`
 
+const FROM_RIGHT = /<(?:05[9a-f]|0[6-8][\da-f])[\da-f]>/i
+
+/** Stands for a sign without letters, as what makes one longer. */
+export const NAMELESS = '\u0019'
+
+/** A list with the signs that it leaves out: they would come as "!", "/" or a digit. */
+function withNameless(list: string) {
+  const named = new Set([...list.matchAll(/^<([\da-f]{2})> </gim)].map(([, code]) => Number.parseInt(code, 16)))
+  if (!named.size || !FROM_RIGHT.test(list)) return list
+  const codes = Array.from({ length: Math.max(...named) + 1 }, (_, n) => n + 1).filter(code => !named.has(code))
+  const lines = codes.map(code => `<${code.toString(16).padStart(2, '0')}> <0019>\n`)
+  return list.replace('endcmap', `${lines.length} beginbfchar\n${lines.join('')}endbfchar\nendcmap`)
+}
+
 function* placesOf(words: string, file: Buffer) {
   for (let at = file.indexOf(words); at >= 0; at = file.indexOf(words, at + 1)) yield at
 }
@@ -21,7 +35,9 @@ function* listsIn(file: Buffer) {
     const id = /\d+$/.exec(file.toString('latin1', Math.max(0, at - 10), at))?.[0]
     if (!id || !named.has(id)) continue
     const start = file.indexOf('stream', at)
-    yield file.subarray(file.indexOf('\n', start) + 1, file.indexOf('endstream', start))
+    const end = file.indexOf('endstream', start)
+    if (end < 0) return
+    yield file.subarray(file.indexOf('\n', start) + 1, end)
   }
 }
 
@@ -37,7 +53,7 @@ export function withTurnedSigns(bytes: Uint8Array) {
       const list = inflateSync(packed, { finishFlush: constants.Z_SYNC_FLUSH, maxOutputLength: MOST }).toString(
         'latin1',
       )
-      const better = list.replace(LETTERS, (_, codes: string) => turned(codes))
+      const better = withNameless(list.replace(LETTERS, (_, codes: string) => turned(codes)))
       if (better === list) continue
       // Without its preamble, which nobody reads, it surely has room.
       const repacked = deflateSync(better.slice(better.indexOf('begincmap')), { level: 9 })

@@ -73,6 +73,32 @@ test('a large running title goes with its page’s number, also where a chapter 
   expect(left(pages)).toEqual([1, 2, 3].flatMap(n => [[`Chapter ${n}`], []]))
 })
 
+test('a running title right over the text ends with its page’s number', () => {
+  const pages = ['THE LAMP', 'THE LAMP', 'THE TIDE', 'THE TIDE'].map((name, n) => page([[`${name} ${n + 2}`, 11, 116]]))
+  expect(left(pages)).toEqual(pages.map(() => []))
+})
+
+test('the text’s own first line stays where it stands right under a running title', () => {
+  const said: Line[] = [
+    ['THE LAMP', 11, 80],
+    ['“Run!” she said.', 11, 14],
+  ]
+  const pages = [page(['THE LAMP']), page(['THE LAMP']), page(['THE LAMP']), page(said)]
+  const set = printed(pages).map(([top, ...lines]) => [{ ...top, base: 550 }, ...lines])
+  expect(withoutPageTops(set).map(lines => lines.length)).toEqual([5, 5, 5, 6])
+})
+
+test('page numbers go also where each page begins anew, years stay', () => {
+  const names = ['Nell', 'Maud', 'Nell', 'Maud', 'Nell', 'Maud', 'Nell', 'Maud', 'Nell', 'Maud']
+  const pages = (first: number) => names.map((name, n) => page([`${n + first}`, name], true))
+  expect(left(pages(7))).toEqual(names.map(name => [name]))
+  expect(left(pages(1957))).toEqual(names.map((name, n) => [`${n + 1957}`, name]))
+  // Chapters are counted so where the pages are at their feet, and names in large type are theirs.
+  expect(withoutPageTops(printed(pages(1)), true)).toEqual(printed(pages(1)))
+  const large = names.map(name => page([[name, 14]], true))
+  expect(left(large)).toEqual(names.map(name => [name]))
+})
+
 test('a heading under a page number stays', () => {
   const pages = ['THE LAMP', 'THE TIDE', 'THE QUAY', 'THE ROAD'].map((title, n) =>
     page([`${n + 1}`, [title, 18]], true),

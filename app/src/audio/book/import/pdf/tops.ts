@@ -48,6 +48,7 @@ export function asTheyStand<Line extends SetLine & { left: number; right: number
 
 /** Shares of the text's height: in smaller type a line is a page's head or foot, in larger a heading. */
 const LEAST_HEIGHT = 0.95
+const MOST_HEIGHT = 1.1
 /** Of the distance between the text's lines: what is farther off stands apart. */
 const MOST_STEP = 1.2
 
@@ -103,6 +104,8 @@ interface Top {
   name: string
   /** Its number less the page's place: the same all through a book. */
   shift: number
+  /** Set larger than the text, as headings are. */
+  isLarge: boolean
   /** Nothing but a number stands under it, as under the one line of a picture book's page. */
   isAlone: boolean
   /** A sentence goes on under it from the page before. */
@@ -112,22 +115,37 @@ interface Top {
 /** "Chapter 4" */
 const COUNTED = /^(?:word|part|act)$/
 
+/** At a line's start or end, where a page's would stand. */
+const NUMBER = /^\d{1,4}(?!\S)|(?<!\S)\d{1,4}$/
+
 /** Each page's top; one without any lines is the text's own. */
 function topsOf(pages: readonly SetLine[][]): Top[] {
+  const body = bodyHeight(pages.flat())
   const step = usualStep(pages)
   const width = usualWidth(pages.map(lines => lines.map(line => line.text)))
-  const isApart = (line: SetLine, next?: SetLine) =>
-    !next || next.height > line.height || (line.base ?? 0) - (next.base ?? 0) > step * MOST_STEP
+  const shiftOf = (line: SetLine, page: number) => Number(NUMBER.exec(latinDigits(line.text.trim()))?.[0] ?? NaN) - page
+  const shifts = new Map<number, number>()
+  for (const shift of pages.flatMap((lines, page) => lines.slice(0, MOST_LINES).map(line => shiftOf(line, page))))
+    shifts.set(shift, (shifts.get(shift) ?? 0) + 1)
+  shifts.delete(NaN)
+  const countsPages = (line: SetLine, page: number) => (shifts.get(shiftOf(line, page)) ?? 0) >= LEAST_PAGES
+  const isApart = (page: number, line: SetLine, next?: SetLine) => {
+    if (next?.height !== line.height) return true
+    const gap = (line.base ?? 0) - (next.base ?? 0)
+    // Narrow margins leave no space under a running title, but its number tells where it ends.
+    return gap > step * MOST_STEP || (gap > line.height / 2 && countsPages(line, page))
+  }
   return pages.map((all, page) => {
-    const end = all.slice(0, MOST_LINES).findIndex((line, n) => isApart(line, all[n + 1])) + 1
+    const end = all.slice(0, MOST_LINES).findIndex((line, n) => isApart(page, line, all[n + 1])) + 1
     const [lines, text] = [all.slice(0, end), all.slice(end).filter(hasLetters)]
     const words = latinDigits(lines.map(line => line.text.trim()).join(' '))
-    const [number = ''] = /^\d{1,4}(?!\S)|(?<!\S)\d{1,4}$/.exec(words) ?? []
+    const [number = ''] = NUMBER.exec(words) ?? []
     return {
       page,
       lines,
       name: (!COUNTED.test(countIn(words)?.form ?? '') && words.replace(number, '').trim()) || words,
       shift: number ? Number(number) - page : NaN,
+      isLarge: end > 0 && lines[0].height > body * MOST_HEIGHT,
       isAlone: !text.length,
       goesOn: runsOn(pages[page - 1]?.findLast(hasLetters)?.text ?? '.', text[0]?.text ?? '', width),
     }
@@ -155,40 +173,51 @@ const LEAST_GOING_ON = 1 / 10
 const LEAST_KNOWN = 1 / 4
 /** Where each page begins anew, as in a book of recipes, nothing else tells a running title. */
 const LEAST_ALIKE = 0.9
+/** Short pieces may be numbered page by page, so there bare numbers count as the pages' only in a longer row, and no years. */
+const LEAST_NUMBERS = 10
+const LEAST_YEAR = 1000
 
 /**
  * Whether a row is of running titles or page numbers: sentences go on under them, and they come again or count the pages.
  * Under the names of chapters no sentence goes on, though those of narrators come again, and poems have each its own.
  */
-function areRunning(row: readonly Top[], tops: readonly Top[]) {
+function areRunning(row: readonly Top[], tops: readonly Top[], leastNumbers: number, leastAlike: number) {
   const set = row.filter(top => !top.isAlone)
   const going = count(set, top => top.goesOn)
   if (set.length < LEAST_PAGES || going < count(tops, top => top.goesOn) * LEAST_UNDER) return false
   // Left and right pages may have titles of their own.
   const isNear = (one: Top, other: Top) => one !== other && Math.abs(one.page - other.page) <= 2
   const comesAgain = (top: Top) => set.some(other => isNear(top, other) && other.name === top.name)
-  const countsPages = (top: Top) => count(set, other => other.shift === top.shift) >= LEAST_PAGES
-  return going < set.length * LEAST_GOING_ON
-    ? count(set, comesAgain) >= set.length * LEAST_ALIKE
-    : count(set, top => comesAgain(top) || countsPages(top)) >= set.length * LEAST_KNOWN
+  const countsPages = (top: Top, least = LEAST_PAGES) => count(set, other => other.shift === top.shift) >= least
+  if (going >= set.length * LEAST_GOING_ON)
+    return count(set, top => comesAgain(top) || countsPages(top)) >= set.length * LEAST_KNOWN
+  const isNumber = (top: Top) => /^\d+$/.test(top.name) && top.shift < LEAST_YEAR && countsPages(top, leastNumbers)
+  return count(set, top => !top.isLarge && (comesAgain(top) || isNumber(top))) >= set.length * leastAlike
 }
 
-function withoutRunningRows(pages: readonly SetLine[][]) {
+function withoutRunningRows(pages: readonly SetLine[][], leastNumbers: number, leastAlike: number) {
   const tops = topsOf(pages.map(lines => lines.filter(isWritten)))
-  const running = rowsOf(tops).filter(row => areRunning(row, tops))
+  const running = rowsOf(tops).filter(row => areRunning(row, tops, leastNumbers, leastAlike))
   if (!running.length) return pages
   const rest = [...pages]
-  for (const { page, lines } of running.flat()) rest[page] = pages[page].slice(pages[page].indexOf(lines.at(-1)!) + 1)
+  for (const row of running)
+    for (const top of row) {
+      const { page, lines, name, shift } = top
+      // What stands on one page only may be the text's first lines, right under its title.
+      const isShared = row.some(other => other !== top && (other.name === name || other.shift === shift))
+      rest[page] = pages[page].slice(pages[page].indexOf(isShared ? lines.at(-1)! : lines[0]) + 1)
+    }
   return rest
 }
 
 /**
  * Takes running titles and page numbers off the tops of pages, where each would pass for the heading of a chapter. All of a
- * book stand in one row, or the numbers in another one over it.
+ * book stand in one row, or the numbers in another one over it. Where the pages are numbered below, "3" counts something else.
  */
-export function withoutPageTops(pages: readonly SetLine[][]) {
-  const rest = withoutRunningRows(pages)
-  return rest === pages ? pages : withoutRunningRows(rest)
+export function withoutPageTops(pages: readonly SetLine[][], isNumbered = false) {
+  const rest = withoutRunningRows(pages, isNumbered ? Infinity : LEAST_NUMBERS, LEAST_ALIKE)
+  // Under these, what comes again over pages that begin anew is a name, as those of narrators by turns.
+  return rest === pages ? pages : withoutRunningRows(rest, Infinity, Infinity)
 }
 
 /** Takes the page numbers off the feet of pages, with what stands beside them on each: "Page 3 of 90". */
