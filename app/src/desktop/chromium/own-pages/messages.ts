@@ -79,8 +79,6 @@ export type FromFrame =
 export type ToFrame =
   | { type: 'shortcuts'; shortcuts: string[] }
   | { type: 'keys'; on: boolean }
-  /** A letter that was meant for this page before it had the keys. */
-  | { type: 'typed'; text: string }
   /** A key leads back here: what has the focus has to show it. */
   | { type: 'by-key' }
   /** Tab leads here from the page before, or backwards from the one after. */

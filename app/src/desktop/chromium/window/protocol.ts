@@ -6,6 +6,9 @@ import type { PageInput } from '../site-pages/surface.ts'
 // What the suite's side and the page in the person's browser say to each other. The suite's side holds the
 // whole state and sends it whole, so that a reload of the browser brings everything back.
 
+/** Ends the window's address where a screen reader is in use. */
+export const HEARD = '#heard'
+
 export interface Scene {
   /** The browser's own title and picture follow the window that fills the page. */
   title: string

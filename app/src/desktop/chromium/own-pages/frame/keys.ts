@@ -172,7 +172,6 @@ export function followKeys(send: Send) {
   hearWindow(message => {
     if (message.type === 'enter') return enter(message.back)
     if (message.type === 'by-key') return comeByKey()
-    if (message.type === 'typed') return document.execCommand('insertText', false, message.text)
     if (message.type !== 'keys') return
     if (message.on) take()
     else hasKeys = false

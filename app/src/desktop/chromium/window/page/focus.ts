@@ -2,8 +2,9 @@
 // from outside. For a screen reader they go into what stands for the page's own element there.
 
 import { sleep } from '../../../../common/time.ts'
+import { HEARD } from '../protocol.ts'
 import { byId } from './dom.ts'
-import { tellFrame, tellFrames } from './frames.ts'
+import { tellFrames } from './frames.ts'
 
 let holder: HTMLIFrameElement | null = null
 /** The page from outside that has the keys, or was the last to have them. */
@@ -34,6 +35,22 @@ document.addEventListener('compositionend', () => {
   setTimeout(() => isBusy() || isElsewhere() || focusKeys())
 })
 
+/**
+ * So long a browser may take to tell a screen reader of the first page in the window. Heard of by its focus before, the page
+ * would pass for a window apart, whose news are not read.
+ */
+const TOLD_MS = 1000
+let isTold = location.hash !== HEARD
+let isWaiting = false
+
+async function waitUntilTold() {
+  if (isWaiting) return
+  isWaiting = true
+  await sleep(TOLD_MS)
+  isTold = true
+  bringBackKeys()
+}
+
 /** Gives the keys back to the page that had them. */
 export function focusKeys() {
   const field = byId('keys')
@@ -45,11 +62,13 @@ export function focusKeys() {
   field.hidden = holder !== null || isInTree
   if (isInTree) return tellFrames(() => ({ type: 'keys', on: false }))
   if (!holder) field.focus({ preventScroll: true })
-  else if (document.activeElement !== holder) {
+  // A press has led there.
+  else if (document.activeElement === holder) isTold = true
+  else {
     // Focused as an element, it would stay the active one even after Tab or a press has led into another frame.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     if (isTold) holder.contentWindow?.focus()
-    else if (holder.dataset.loaded) waitUntilTold()
+    else if (holder.dataset.loaded) void waitUntilTold()
   }
   tellFrames(frame => ({ type: 'keys', on: frame === holder && isTold }))
 }
@@ -59,28 +78,6 @@ export function giveKeys(page: HTMLElement | null) {
   holder = page instanceof HTMLIFrameElement ? page : null
   if (!holder) outside = page
   bringBackKeys()
-}
-
-/** So long a browser may take to tell a screen reader of the first page in the window. */
-const TOLD_MS = 1000
-let isTold = false
-let waiting = false
-
-/**
- * Heard of first by its focus, the page would pass for a window apart, whose news no screen reader reads. Whoever types
- * sooner is let in at once, with the first letter.
- */
-async function waitUntilTold() {
-  if (waiting) return
-  waiting = true
-  const typed = new Promise<KeyboardEvent>(resolve =>
-    window.addEventListener('keydown', resolve, { capture: true, once: true }),
-  )
-  const press = await Promise.race([sleep(TOLD_MS), typed])
-  isTold = true
-  bringBackKeys()
-  const isLetter = press && press.key.length === 1 && !press.ctrlKey && !press.altKey && !press.metaKey
-  if (isLetter && holder && !isBusy()) tellFrame(holder, { type: 'typed', text: press.key })
 }
 
 /** The page has loaded: now it can have the keys. */
