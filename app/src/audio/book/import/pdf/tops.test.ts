@@ -147,6 +147,13 @@ test('a chapter’s heading at a page’s foot is none of the feet that come aga
   expect(joinedPages(pages)).toBe(pages.join('\n\n'))
 })
 
+test('a chapter begins anew also under a heading that each part has, and after a last line without an end', () => {
+  const line = 'It rained on the harbour all that week, and the'
+  const part = (n: number) => ['Chapter One', ...Array(5).fill(`${line} ${n}`), 'It ended.', `${line} lamp`].join('\n')
+  const pages = [1, 2, 3].map(part)
+  expect(joinedPages(pages)).toBe(pages.join('\n\n'))
+})
+
 test('a name that chapters have by turns is no running title', () => {
   const names = ['Nell', 'Maud', 'Nell', 'Maud', 'Nell', 'Maud']
   const pages = names.flatMap((name, n) => [page([`${2 * n + 1}`, name], true), page([`${2 * n + 2}`])])

@@ -271,9 +271,9 @@ export function joinedPages(texts: readonly string[]) {
   pages.forEach((page, n) => {
     const first = page.findIndex(isStory)
     const end = page.findLastIndex(isStory) + 1
-    const isSmall = /^\s*\p{Ll}/u.test(page[first] ?? '') && !/[.…]["”’»)]*\s*$/.test(last)
-    const goesOn = last && first >= 0 && (isSmall || runsOn(last, page[first], width))
     const top = page.slice(0, Math.max(0, first))
+    const isSmall = /^\s*\p{Ll}/u.test(page[first] ?? '') && !/[.…]["”’»)]*\s*$/.test(last)
+    const goesOn = last && first >= 0 && (isSmall || (!top.some(isHeading) && runsOn(last, page[first], width)))
     const foot = page.slice(Math.max(end, top.length)).filter(isWrittenText)
     // Set apart, what stands at a page's foot would pass for a heading. A number under a sentence is one: the pages' are gone.
     const isChapter = foot.length === 1 && isBareNumeral(foot[0]) && endsSentence(page[end - 1] ?? '')
