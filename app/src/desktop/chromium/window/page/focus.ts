@@ -68,7 +68,7 @@ export function focusKeys() {
     // Focused as an element, it would stay the active one even after Tab or a press has led into another frame.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     if (isTold) holder.contentWindow?.focus()
-    else if (holder.dataset.loaded) void waitUntilTold()
+    else if (holder.dataset.here) void waitUntilTold()
   }
   tellFrames(frame => ({ type: 'keys', on: frame === holder && isTold }))
 }
@@ -78,12 +78,6 @@ export function giveKeys(page: HTMLElement | null) {
   holder = page instanceof HTMLIFrameElement ? page : null
   if (!holder) outside = page
   bringBackKeys()
-}
-
-/** The page has loaded: now it can have the keys. */
-export function letIn(page: HTMLIFrameElement) {
-  page.dataset.loaded = 'yes'
-  if (hasKeys(page)) bringBackKeys()
 }
 
 function bringBackKeys() {

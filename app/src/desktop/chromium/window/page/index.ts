@@ -5,7 +5,7 @@ import { readClipboard, writeClipboard } from './clipboard.ts'
 import { byId, h, icon } from './dom.ts'
 import { followDrops } from './drops.ts'
 import { fileDialog } from './file-dialog.ts'
-import { focusKeys, giveKeys, hasKeys, keysTaken, leaveMenu, letIn } from './focus.ts'
+import { focusKeys, giveKeys, hasKeys, keysTaken, leaveMenu } from './focus.ts'
 import { hearFrames, tellFrame, tellFrames } from './frames.ts'
 import { followKeys } from './keyboard.ts'
 import { connect } from './link.ts'
@@ -283,7 +283,7 @@ function sayFocus(frame: HTMLIFrameElement) {
 hearFrames({
   here(frame) {
     tellFrame(frame, { type: 'shortcuts', shortcuts })
-    letIn(frame)
+    if (hasKeys(frame)) giveKeys(frame)
   },
   focusChanged(frame, isIn) {
     const before = said
