@@ -634,6 +634,32 @@ describe('bringing back', () => {
     expect(events()).toEqual([])
   })
 
+  test('offers what lies whole in a folder that a cloud service brings, though its list came late or under another name', async () => {
+    const [old, laptop, fresh, next] = [computer(), emptyComputer(), emptyComputer(), emptyComputer()]
+    for (const { ask } of [old, laptop])
+      await ask('sales.add', { title: ask === old.ask ? 'Desk' : 'Laptop', date: '2024-03-01', units: 1 })
+    write(old.voices, { 'a1.json': 'voice', 'a1.wav': 'sound' })
+    await old.ask('backup.run')
+    write(old.copy, {
+      'sales/ledger (1).json': readFileSync(laptop.ctx.sales.FILE),
+      'covers/killed/art.png': 'its record would come last',
+      'voices/killed.wav': 'its card would come last',
+      'backup.json': '{"fil',
+    })
+    write(fresh.profile, { 'covers/own/project.json': '{}' })
+    fresh.keepIn(old.drive)
+    await fresh.ask('backup.run')
+
+    expect(await next.ask('backup.restore', old.drive)).toMatchObject({ ok: true, failed: 0 })
+    const came = Object.keys({ ...filesIn(next.profile), ...filesIn(next.projects), ...filesIn(next.voices) })
+    const wanted = ['c1/art.png', 'c1/project.json', 'own/project.json'].map(path => `covers/${path}`)
+    expect(came.filter(path => /^covers.*\w\.\w+$/.test(path)).sort()).toEqual(wanted)
+    expect(came).toEqual(expect.arrayContaining(['p1/audio/1.wav', 'records/r1/record.json', 'a1.json', 'a1.wav']))
+    expect(came).not.toContain('killed.wav')
+    const { rows } = JSON.parse(readFileSync(next.ctx.sales.FILE, 'utf8'))
+    expect(rows.map(({ title }: { title: string }) => title).sort()).toEqual(['Desk', 'Laptop'])
+  })
+
   test('no key and no link leads out of the backup, or out of a kind’s folder', async () => {
     const { ask, home, copy, profile } = emptyComputer()
     const outside = join(home, 'outside')
@@ -737,6 +763,9 @@ test('on its own it runs when due, tells of a failure, and waits in silence for 
   expect(await lookAfter(3 * HOUR, 'daily', 19)).toBeUndefined()
   expect(await lookAfter(3 * HOUR, 'weekly', 155)).toBeUndefined()
   expect(await lookAfter(3 * HOUR, 'off', 999)).toBeUndefined()
+  expect(await lookAfter(3 * HOUR, 'off', -999)).toBeUndefined()
+  // Made while the clock was a year ahead.
+  expect(await lookAfter(3 * HOUR, 'weekly', -365 * 24)).toMatchObject({ ok: true })
   ctx.quitting = true
   expect(await lookAfter(3 * HOUR, 'weekly', 157)).toBeUndefined()
   ctx.quitting = false

@@ -7,12 +7,14 @@ import { fromFile, type Tree } from './tree.ts'
 import { isFolder } from './walk.ts'
 
 export const LEDGER = 'sales/ledger.json'
-const KEPT = /^ledger\.kept-[0-9a-f]+\.json$/
 
-/** The copy's earlier ledgers, then its newest. */
+/** An earlier one that was kept, or one that a service renamed since two computers had written theirs at once. */
+export const isOtherLedger = (name: string) => /^ledger.+\.json$/.test(name)
+
+/** The copy's other ledgers, then its newest. */
 export function ledgersIn(copy: Tree) {
   const names = isFolder(copy.at('sales')) ? readdirSync(copy.at('sales')) : []
-  const kept = names.filter(name => KEPT.test(name)).map(name => `sales/${name}`)
+  const kept = names.filter(isOtherLedger).map(name => `sales/${name}`)
   return [...kept, LEDGER].filter(key => copy.file(key)).map(copy.at)
 }
 

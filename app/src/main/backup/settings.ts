@@ -76,4 +76,6 @@ export const allowedChanges = ({ every, audio, books, folder }: Record<string, u
   ...(folder === '' && { folder, every: 'off' }),
 })
 
-export const isDue = ({ folder, every, last }: BackupSettings) => !!folder && Date.now() - last > PERIODS[every]
+/** A last run in the future was made while the clock was ahead. */
+export const isDue = ({ folder, every, last }: BackupSettings) =>
+  !!folder && Math.abs(Date.now() - last) > PERIODS[every]

@@ -9,7 +9,7 @@ import { isWrittenIn } from '../../common/records/written-title.ts'
 import { isCutShort } from './cut-short.ts'
 import { firstsAmong, isHeld, secondName, secondOf, secondsIn } from './kept-aside.ts'
 import { LEDGER, lacksSales, ledgersIn } from './ledgers.ts'
-import { readManifest } from './manifest.ts'
+import { readManifest, unlisted } from './manifest.ts'
 import { COPY, NO_BACKUP } from './names.ts'
 import { comesFrom, copiedLine, lineOf } from './states.ts'
 import { isRecordFile, ownFiles, partOf, readThing, recordIn, type Thing, textIn } from './things.ts'
@@ -106,7 +106,11 @@ export function findMissing({ folder, places }: Asked) {
   const copy = tree(root)
   const manifest = readManifest(copy)
   if (!manifest) throw new PersonError(NO_BACKUP)
-  const { at, entries } = manifest
+  const { at } = manifest
+  const entries = new Map([
+    ...manifest.entries,
+    ...places.flatMap(({ kind }) => [...unlisted(copy, manifest.entries, kind)]),
+  ])
 
   const kinds: Comparison['kinds'] = {}
   const missing: Missing[] = []
