@@ -69,9 +69,19 @@ async function readRules() {
   return rulesFromSettings(text) ?? own
 }
 
+const proxyOf = async (address: URL) => proxyFor(address, await (rules ??= readRules()))
+
+/** The name and password that are set for an address's proxy, if it is the one that asks. */
+export async function proxyLogin(address: URL, origin: string) {
+  const proxy = await proxyOf(address)
+  if (!proxy) return null
+  const { username, password, host } = new URL(proxy)
+  if (!username || new URL(origin).host !== host) return null
+  return { username: decodeURIComponent(username), password: decodeURIComponent(password) }
+}
+
 export async function dispatcherFor(address: URL, patient = false) {
-  rules ??= readRules()
-  const proxy = proxyFor(address, await rules)
+  const proxy = await proxyOf(address)
   const { Agent, ProxyAgent } = await import('undici')
   const key = `${patient} ${proxy}`
   const limits = patient ? { ...LIMITS, headersTimeout: 0 } : LIMITS
