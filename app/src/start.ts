@@ -1,6 +1,6 @@
 // Starts the suite on this computer's desktop.
 
-import { messageOf } from './common/errors.ts'
+import { messageOf, PersonError } from './common/errors.ts'
 import { trusting } from './common/trust.ts'
 import { createDesktop } from './desktop/chromium/index.ts'
 import type { Context } from './main/context.ts'
@@ -44,4 +44,7 @@ function quitAt(signal: NodeJS.Signals) {
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) quitAt(signal)
 
 const { startSuite } = await import('./main/main.ts')
-running = await startSuite(desktop)
+running = await startSuite(desktop).catch(error => {
+  console.error(error instanceof PersonError ? error.message : error)
+  return process.exit(1)
+})

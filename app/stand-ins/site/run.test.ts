@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, wri
 import { request } from 'node:https'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { shelf } from './books.ts'
 import { keeper } from './kept.ts'
 import { comics } from './manga-projects.ts'
@@ -44,6 +44,20 @@ test('with --real only the maker’s services do, in a profile of its own', () =
   const ours = Object.keys(env).filter(name => /^(QF|XA|XT|HF)_/.test(name))
   expect(ours.sort()).toEqual(['QF_ACCOUNTS', 'QF_SITE', 'QF_TEST_CERT', 'QF_USER_DATA_DIR'])
   expect(printed).toMatch(/^Real: the model hub/m)
+})
+
+test('a person’s own authorities stay known beside the stand-ins’ certificate', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'authorities-'))
+  const own = join(folder, 'company.pem')
+  writeFileSync(own, 'A company’s certificate')
+  vi.stubEnv('NODE_EXTRA_CA_CERTS', own)
+  const { env, close } = await startServices()
+  onTestFinished(async () => {
+    vi.unstubAllEnvs()
+    await close()
+    rmSync(folder, { recursive: true })
+  })
+  expect(readFileSync(env.NODE_EXTRA_CA_CERTS, 'utf8')).toMatch(/^-----BEGIN .*-----\nA company’s certificate$/s)
 })
 
 test('where books are kept, no password from the source opens them', () => {

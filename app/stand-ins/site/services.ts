@@ -1,7 +1,7 @@
 // The maker's accounts service and studio site, in one local server with two origins: 127.0.0.1 is the accounts
 // service, localhost the site. Each subject has a file of its own; add yours to SUBJECTS.
 
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
@@ -106,6 +106,15 @@ function findRoute(routes: Routes, { method, url }: Ask) {
   return routes[open.sort((a, b) => b.length - a.length)[0] ?? '']
 }
 
+/** Those by which a person's own services are known, as a company's are. There is one place to name any. */
+function ownAuthorities() {
+  try {
+    return readFileSync(process.env.NODE_EXTRA_CA_CERTS ?? '', 'utf8')
+  } catch {
+    return ''
+  }
+}
+
 export async function startServices({ port = 0, keepIn }: Options = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'local-services-'))
   const { account, things, keep } = keeper(keepIn, folder)
@@ -158,7 +167,7 @@ export async function startServices({ port = 0, keepIn }: Options = {}) {
     server.listen(port, '127.0.0.1', resolve)
   })
   const certificate = join(folder, 'certificate.pem')
-  writeFileSync(certificate, cert)
+  writeFileSync(certificate, cert + ownAuthorities())
   const at = (server.address() as AddressInfo).port
   const site = `https://localhost:${at}`
   const accountsOrigin = `https://127.0.0.1:${at}`
