@@ -7,6 +7,7 @@ import type { BookRecord } from '../../../common/records/book-record.ts'
 import { trim as sizeOf } from '../../../shell/pub-rules/sums.ts'
 import { hashText } from '../../book-rules/ids.ts'
 import { type Interior, interior } from '../files/index.ts'
+import { pagesOnCover } from '../records/print-after.ts'
 import { tell } from '../title.ts'
 import { type BookFor, bookFor } from './book-for.ts'
 import type { Desk } from './check.ts'
@@ -71,14 +72,16 @@ export function interiorsOf(desk: Desk) {
 
   /**
    * The printed cover's spine is worked out from it, so it must be the count of the book as the record has it now. Answers
-   * the count that the record had before, 0 where it had none or this is no count of its book.
+   * another count that a cover may have been made for; none where this is no count of the record's book.
    */
   function storePages(id: string, { pages, sample, trimId }: Laid) {
-    const print = ctx.records.read(id)?.print
-    const isRecords = print && JSON.stringify(sizeOf(print.trim)) === JSON.stringify(sizeOf(trimId))
-    if (!isRecords || sample) return 0
+    const record = ctx.records.read(id)
+    const isRecords = record && JSON.stringify(sizeOf(record.print.trim)) === JSON.stringify(sizeOf(trimId))
+    if (!isRecords || sample) return {}
+    const { print } = record
+    const pagesBefore = pagesOnCover(record)
     if (print.pages !== pages || print.counted !== pages) ctx.records.save(id, { print: { pages, counted: pages } })
-    return print.pages
+    return pagesBefore && pagesBefore !== pages ? { pagesBefore } : {}
   }
 
   async function interiorOf(record: BookRecord, asked: InteriorAsked): Promise<Laid> {

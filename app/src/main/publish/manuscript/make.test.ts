@@ -192,6 +192,21 @@ describe('the interior', () => {
     expect(await ok('pub.make', id, 'print')).not.toHaveProperty('pagesBefore')
   })
 
+  test('says it of a second edition from another file too, but not when its page size is another as well', async () => {
+    const { id, ok, saveFolder } = await title({ print: { pages: 300 } })
+    const editions = ['second', 'third'].map(name => join(saveFolder, `${name}.txt`))
+    for (const file of editions) writeFileSync(file, 'Chapter 1\n\nFog lay on the water.\n\nChapter 2\n\nSalt.')
+    await ok('pub.save', id, { manuscript: { file: editions[0], name: 'second.txt' } })
+    expect(await ok('pub.pages', id)).toMatchObject({ pagesBefore: 300 })
+    expect(await ok('pub.pages', id)).not.toHaveProperty('pagesBefore')
+    // Cleared by a choice that is taken back: its cover was made for this text.
+    await ok('pub.save', id, { print: { pages: 0 } })
+    expect(await ok('pub.make', id, 'print')).not.toHaveProperty('pagesBefore')
+    await ok('pub.save', id, { manuscript: { file: editions[1], name: 'third.txt' } })
+    await ok('pub.save', id, { print: { trim: '5x8' } })
+    expect(await ok('pub.make', id, 'print')).not.toHaveProperty('pagesBefore')
+  })
+
   test('is refused when too much of it would be blank', async () => {
     const chars = [...'שלוםאבג']
     expect(leftOut({ count: 20, letters: 500, chars })).toEqual(chars)

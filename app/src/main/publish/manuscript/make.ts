@@ -88,8 +88,7 @@ async function printInterior(order: Order) {
   const { record, trim, corrected, first, signal } = order
   const laid = await order.interiorOf(record, { trim, corrected, first, signal })
   const made = interiorFile(order, laid, 'interior')
-  const before = order.storePages(record.id, laid)
-  return before && before !== laid.pages ? { ...made, facts: { ...made.facts, pagesBefore: before } } : made
+  return { ...made, facts: { ...made.facts, ...order.storePages(record.id, laid) } }
 }
 
 async function largePrint(order: Order) {

@@ -152,9 +152,9 @@ export function manuscript(ctx: Context) {
   async function countPages(record: BookRecord, asked: unknown, signal: AbortSignal): Promise<PageCount> {
     const large = !!recordOf(asked).large
     const laid = await interiors.interiorOf(record, { large, trim: trimAsked(recordOf(asked).trim), signal })
-    if (!large && !recordOf(asked).look) interiors.storePages(record.id, laid)
+    const before = !large && !recordOf(asked).look && interiors.storePages(record.id, laid)
     const { pages, gutter, size, words, trimId } = laid
-    return { ok: true, pages, gutter, size, words, trim: trimId, large }
+    return { ok: true, pages, gutter, size, words, trim: trimId, large, ...before }
   }
 
   Object.assign(ctx.api, {

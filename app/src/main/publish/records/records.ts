@@ -34,7 +34,7 @@ export interface TitleRow extends Omit<Outline, 'ids' | 'subtitle'> {
 export interface Records {
   /** The one changed last first. */
   all(): (Outline & Twin)[]
-  read(id: string): BookRecord | null
+  read(id: string): KeptRecord | null
   /** Throws when the record can't be written. */
   save(id: string, patch: RecordPatch): RecordAnswer
   /** Why `read` answers null, in the person's words. */

@@ -41,15 +41,13 @@ export function countButton(desk: Desk, options: InteriorsOptions) {
   })
 
   async function count() {
-    const { id, print } = desk.rec
     const take = awaitCount(desk, options)
     await desk.flush()
-    const answer = await withStop(desk, button, QF.call('pub.pages', id))
+    const answer = await withStop(desk, button, QF.call('pub.pages', desk.rec.id))
     if (!options.alive() || (answer && 'cancelled' in answer)) return
     if (!answer?.ok) return QF.toast(answer?.error || 'The pages couldn’t be set. Try again.')
     take(answer.pages)
-    const isOther = print.pages > 0 && print.pages !== answer.pages
-    const spine = isOther ? ` ${otherSpine(answer.pages, print.pages)}.` : ''
+    const spine = answer.pagesBefore ? ` ${otherSpine(answer.pages, answer.pagesBefore)}.` : ''
     QF.toast(`${plural(answer.pages, 'page')} at ${inInches(answer.trim)}.${spine}`, { ms: spine ? 12_000 : undefined })
   }
 
