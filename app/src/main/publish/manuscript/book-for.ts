@@ -9,6 +9,7 @@ import { clamp } from '../../../common/values.ts'
 import { curl } from '../../../shell/pub-rules/curl.ts'
 import { copyrightPage, rightsSign } from '../../../shell/pub-rules/disclosure.ts'
 import { ownShop } from '../../../shell/pub-rules/links.ts'
+import { isbnOk } from '../../../shell/pub-rules/sums.ts'
 import type { Context } from '../../context.ts'
 import { isWholePicture } from '../files/index.ts'
 import { titleOf } from '../title.ts'
@@ -132,7 +133,8 @@ export async function bookFor(desk: Desk, record: BookRecord, options: BookOptio
     description: record.blurb,
     subjects: record.categories.map(subjectCase),
     ages: record.ageMax ? `${record.ageMin || ''}-${record.ageMax}` : '',
-    isbn: options.isbn ?? '',
+    // A mistyped one is no number of this book.
+    isbn: isbnOk(options.isbn) ? options.isbn : '',
     copyright: copyrightPage({ ...record, title, author }, ''),
     dedication: curled(record.front.dedication),
     bio: curled(record.bio),

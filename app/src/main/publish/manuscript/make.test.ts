@@ -50,6 +50,17 @@ describe('the book', () => {
     expect((await bookFor({ first: 50 })).book).toMatchObject({ rest: null, reviewAsk: 'Please review.' })
   })
 
+  test('has its ISBN for its own number, but no mistyped one', async () => {
+    const { id, ctx, bookFor } = await title({ ids: { isbnEbook: '978-0-306-40615-7' } })
+    const numbers = ['978-0-306-40615-7', '978-0-306-40615-1', '']
+    expect(await Promise.all(numbers.map(async isbn => (await bookFor({ isbn })).book.isbn))).toEqual([
+      numbers[0],
+      '',
+      '',
+    ])
+    expect(ctx.records.read(id)?.ids.isbnEbook).toBe(numbers[0])
+  })
+
   test('says nothing of a picture by what its chapter was called once', async () => {
     const { id, ok, ctx, bookFor } = await title()
     await ok('pub.artDraw', id, { kind: 'chapter', chapter: 1, title: 'By Mateo Hernandes', prompt: 'A boat' })
