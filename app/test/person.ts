@@ -203,11 +203,8 @@ export async function wholeSuite(options: SuiteOptions = {}) {
     /** Quits, or with 'SIGKILL' dies, and starts again on the same profile, with the same stand-ins. */
     async restart(how?: 'SIGKILL', args?: string[]) {
       if (how) running.kill(how)
-      const refused = troubles.refused.length
       await quit()
       await window.goto('about:blank')
-      // A page that is being closed may still ask, and is rightly refused.
-      troubles.refused.length = refused
       running = runSuite(built.start, env, args)
       await openWindow()
     },

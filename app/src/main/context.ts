@@ -11,7 +11,7 @@
 
 import { stackOf } from '../common/errors.ts'
 import type { NavState, Route, Workspace } from '../common/records/route.ts'
-import type { App, Desktop, View, Window } from '../desktop/types.ts'
+import type { App, Desktop, Page, View, Window } from '../desktop/types.ts'
 import type { Account } from './account/account.ts'
 import * as config from './core/config.ts'
 import * as policy from './core/link-policy.ts'
@@ -113,10 +113,24 @@ export function createContext(base: Base) {
   return ctx as Context
 }
 
+/**
+ * Tells a place's own page, such as the shell's, from all others. It stays known when its window has closed: one that was busy
+ * has its last words only then.
+ */
+export function ownPage(current: () => Page | null | undefined) {
+  const known = new WeakSet<Page>()
+  return (page: Page | null) => {
+    const now = current()
+    if (now) known.add(now)
+    return page !== null && known.has(page)
+  }
+}
+
 /** Answers the shell page's requests, and no other page's. */
 export function answerRequests(ctx: Context) {
+  const isShell = ownPage(() => ctx.views.shell?.page)
   return ctx.desktop.channels.handle('qf:call', async (sender, method, args) => {
-    const own = sender.page === ctx.views.shell?.page && sender.isMainFrame && sender.address.startsWith('file:')
+    const own = isShell(sender.page) && sender.isMainFrame && sender.address.startsWith('file:')
     if (!own) throw new Error('Not allowed.')
     const name = String(method)
     const handlers: Record<string, unknown> = ctx.api
