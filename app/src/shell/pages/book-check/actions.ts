@@ -1,5 +1,6 @@
 // What the screen's buttons do.
 
+import { sleep } from '../../../common/time.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import type { ShownFinding } from '../../../main/book-check/types.ts'
 import { h } from '../../kit/elements.ts'
@@ -145,10 +146,14 @@ export async function handNotesToAi(visit: Visit) {
 
 export async function saveAccepted(visit: Visit) {
   if (visit.busy) return
-  // A long book takes minutes: its figures tell how far the save is.
-  const looking = setInterval(() => visit.isShown() && refresh(visit), LOOK_MS)
+  let isSaving = true
+  // A long book takes minutes: its figures tell how far the save is. They are the whole check, so one answer is waited for.
+  async function look() {
+    for (await sleep(LOOK_MS); isSaving && visit.isShown(); await sleep(LOOK_MS)) await refresh(visit)
+  }
+  void look()
   const answer = await whileBusy(visit, 'save', () => ask(visit, 'bookcheck.save'))
-  clearInterval(looking)
+  isSaving = false
   if (!visit.isShown()) return
   if (!answer.ok) {
     QF.toast(answer.error || 'The changes couldn’t be saved.', 8000)
