@@ -328,3 +328,18 @@ test('ids differ within a scan and are the same in the next', () => {
   expect(ids[1]).toBe(`${ids[0]}-1`)
   expect(scan(chapters).findings.map(({ id }) => id)).toEqual(ids)
 })
+
+test('lines that were broken at a width are one paragraph, and each typed line is one', () => {
+  const why = 'A quotation mark with no partner in this paragraph'
+  const wrapped = [
+    'Nell pulled the rope in and said "It is late, and nobody will come down to the',
+    'landing any more tonight." The fog had the other shore by then, and the lamp was',
+    'out. She waited.',
+    '',
+    'Then "somebody called from far away, and the voice was one that she had not heard',
+    'for years. She took up the pole.',
+  ].join('\n')
+  expect(found(wrapped, 'quotes')).toEqual([[wrapped.slice(wrapped.indexOf('Then')), '', why]])
+  expect(found('"Late\nNell said "yes\nThen she went', 'quotes')).toHaveLength(2)
+  expect(found(`He ${words(34)}\nand ${words(34)}\nso ${words(3)}.`, 'long')).toHaveLength(1)
+})

@@ -9,7 +9,7 @@ import { spokenIn } from './speech.ts'
 import { spellingBook } from './spelling.ts'
 import { median, tellChapters } from './structure.ts'
 import { styleBook } from './style.ts'
-import { legibleChapters, lengthOf, lower, paragraphsOf } from './text.ts'
+import { legibleChapters, lengthOf, lower, paragraphsOf, wholeParagraphs } from './text.ts'
 import { wornBook } from './worn.ts'
 
 /** The book at a glance. */
@@ -38,7 +38,7 @@ export function scan(input?: readonly Partial<ChapterText>[] | null): { stats: B
 
   chapters.forEach((chapter, index) => {
     const { text } = chapter
-    const paragraphs = paragraphsOf(text)
+    const paragraphs = wholeParagraphs(text)
     perChapter.push(lengthOf(text))
     tellDoubles(text, index, report)
     spacing(text, index, report, habits)
@@ -49,8 +49,8 @@ export function scan(input?: readonly Partial<ChapterText>[] | null): { stats: B
     }
     style.read(text)
     placeholders(text, index, report, habits)
-    leftovers(chapter, paragraphs, index, report)
-    tooLong(text, paragraphs, index, report)
+    leftovers(chapter, paragraphsOf(text), index, report)
+    tooLong(paragraphs, index, report)
     names.read(text, index)
     if (!habits.english) return
     const lowerText = lower(text)

@@ -95,13 +95,15 @@ const LONG_SENTENCE = 70
 const LONG_PARAGRAPH = 380
 const SHOWN = 160
 
-export function tooLong(text: string, paragraphs: Piece[], chapter: number, report: Report) {
-  for (const piece of sentencesIn(text)) {
-    const words = wordsFrom(LONG_SENTENCE, piece.text)
-    if (words < LONG_SENTENCE) continue
-    const sentence = trimmed(piece)
-    report.add('long', chapter, sentence.at, head(sentence.text, SHOWN), `A sentence of ${words} words`)
-  }
+export function tooLong(paragraphs: Piece[], chapter: number, report: Report) {
+  for (const { at, text } of paragraphs)
+    for (const piece of sentencesIn(text.replaceAll('\n', ' '))) {
+      const words = wordsFrom(LONG_SENTENCE, piece.text)
+      if (words < LONG_SENTENCE) continue
+      const sentence = trimmed(piece)
+      const quote = text.slice(sentence.at, sentence.at + sentence.text.length)
+      report.add('long', chapter, at + sentence.at, head(quote, SHOWN), `A sentence of ${words} words`)
+    }
   for (const { at, text: paragraph } of paragraphs) {
     const words = wordsFrom(LONG_PARAGRAPH, paragraph)
     if (words >= LONG_PARAGRAPH)
