@@ -6,9 +6,8 @@ const list = (codes: string) =>
   `/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n2 beginbfchar\n<01> <${codes}>\n<03> <0628>\nendbfchar\nendcmap\nend`
 const file = (codes: string) =>
   Buffer.concat([
-    Buffer.from(
-      '%PDF-1.6\n3 0 obj\n<</Type/Font/ToUnicode 7 0 R>>\nendobj\n7 0 obj\n<</Filter/FlateDecode>>\nstream\n',
-    ),
+    // The font that names it may be packed with others.
+    Buffer.from('%PDF-1.6\n7 0 obj\n<</Filter/FlateDecode>>\nstream\n'),
     deflateSync(list(codes)),
     Buffer.from('\nendstream\nendobj\n'),
   ])
@@ -26,6 +25,6 @@ test('a sign’s letters are turned where they run from the right, and nothing m
 })
 
 test('"fi" and a list that can’t be read stay as they are', () => {
-  for (const told of [file('00660069'), Buffer.from('/ToUnicode 7 0 R\n7 0 obj\nstream\nx'), Buffer.from('/ToUnicode')])
+  for (const told of [file('00660069'), Buffer.from('7 0 obj\nstream\nx\nendstream'), Buffer.from('stream')])
     expect(Buffer.from(withTurnedSigns(told))).toEqual(told)
 })
