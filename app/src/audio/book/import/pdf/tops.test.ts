@@ -107,6 +107,25 @@ test('a heading under a page number stays', () => {
   expect(left([...pages, ...numbers]).slice(0, 4)).toEqual([['THE LAMP'], ['THE TIDE'], ['THE QUAY'], ['THE ROAD']])
 })
 
+test('over a textbook’s pages, which end no sentence, numbers tell running titles by leaving out where chapters begin', () => {
+  const titles = [
+    '2 LEVERS',
+    '1.2 FORCES 3',
+    '1.3 ROPES 4',
+    '6 HEAT',
+    '2.1 FIRE 7',
+    '2.4 ICE 8',
+    '10 LIGHT',
+    '3.2 GLASS 11',
+  ]
+  const pages = titles.map(title => page([title], true))
+  for (const at of [0, 4, 8]) pages.splice(at, 0, page([['A chapter', 18]], true))
+  expect(left(pages)).toEqual(pages.map((_, at) => (at % 4 ? [] : ['A chapter'])))
+  // A picture's page has none, and the poems after it are counted on.
+  const poems = ['1', '2', '3', '', '4', '5', '6', '7'].map(number => page(number ? [number] : [], true))
+  expect(left(poems).flat()).toHaveLength(7)
+})
+
 test.each([
   ['chapters of one page each', ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 4']],
   ['numbered poems', ['1', '2', '3', '4']],
