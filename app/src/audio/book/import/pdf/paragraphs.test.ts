@@ -47,6 +47,23 @@ test('a title in large type stays whole, and columns are left alone', () => {
   expect(paragraphs(page(['Salt'], ['Tar'], ['Rope', 300], ['Lamps', 300]))).toHaveLength(1)
 })
 
+test('the date and the address around a printed web page tell nothing of its width, a running title does', () => {
+  const text = page(
+    ['It rained on the harbour all that week.', 200],
+    ['Nobody at Quay Street had crossed the', 200],
+    ['ice since then. Osric counted the carts', 200],
+    ['once again.', 200],
+  )
+  const [date, address] = page(
+    ['12/30/26, 2:13 PM', 30],
+    ['http://salt.example/the-long-road/the-last-version/index.html  1/9', 30],
+  )
+  expect(paragraphs([date, ...text, address])).toHaveLength(2)
+  const poem = page(['It rained on the quay', 200], ['And Osric was away', 200], ['And nobody knew', 200])
+  const [title] = page(['THE SALT ROAD AND OTHER POEMS', 300])
+  expect(paragraphs([title, ...poem])).toHaveLength(4)
+})
+
 test('a Japanese paragraph that isn’t set in is known by the room for one more letter', () => {
   const told = page(
     ['渡し守はランプを桟橋に置いた。雨が降'],

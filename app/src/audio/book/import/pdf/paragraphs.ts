@@ -14,13 +14,24 @@ const middle = (numbers: readonly number[]) => numbers.toSorted((a, b) => a - b)
 const FIRST_WORD = /^\s*(\S+?)(?=[\s\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]|$)/u
 
 /**
+ * A page's lines without the date and the address that a browser prints over and under them: these begin in the margin, and may
+ * be wider than the text.
+ */
+function withinMargins(lines: readonly PlacedLine[]) {
+  if (lines.length < 3) return lines
+  const edge = Math.min(...lines.slice(1, -1).map(line => line.left))
+  return lines.filter((line, n) => (n > 0 && n < lines.length - 1) || line.left > edge - line.height)
+}
+
+/**
  * Marks the lines that begin a paragraph, which a PDF doesn't tell: they are set in, stand under a wider space, or their
  * first word would have had room on the line before. A line that begins in small letters goes on with a sentence.
  */
 export function markParagraphs(lines: readonly PlacedLine[]) {
   const written = lines.filter(line => line.text.trim())
-  const left = Math.min(...written.map(line => line.left))
-  const right = Math.max(...written.map(line => line.right))
+  const set = withinMargins(written)
+  const left = Math.min(...set.map(line => line.left))
+  const right = Math.max(...set.map(line => line.right))
   // Columns, or tables: nothing is sure there.
   if (written.filter(line => line.left > (left + right) / 2).length > written.length / 5) return
   const height = middle(written.map(line => line.height))
