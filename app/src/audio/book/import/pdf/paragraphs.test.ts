@@ -61,7 +61,7 @@ test('the date and the address around a printed web page tell nothing of its wid
   expect(paragraphs([date, ...text, address])).toHaveLength(2)
   const poem = page(['It rained on the quay', 200], ['And Osric was away', 200], ['And nobody knew', 200])
   const [title] = page(['THE SALT ROAD AND OTHER POEMS', 300])
-  expect(paragraphs([title, ...poem])).toHaveLength(4)
+  expect(paragraphs([title, ...poem]).slice(1)).toEqual(['And Osric was away', 'And nobody knew'])
 })
 
 test('a Japanese paragraph that isn’t set in is known by the room for one more letter', () => {

@@ -37,7 +37,7 @@ export function asTheyStand<Line extends SetLine & { left: number; right: number
   const isUnder = ({ base = 0, height }: Line, others: readonly Line[]) =>
     others.length > 0 && others.every(other => base < (other.base ?? 0) - height)
 
-  const text = written.slice(0, -MOST_ASIDE)
+  const text = written.slice(0, Math.max(1, written.length - MOST_ASIDE))
   const heads = written.slice(-MOST_ASIDE).filter(line => isWide(line) && isOver(line, text))
   // Its head may stand before its foot.
   const isHead = (line: Line, n: number) => isOver(line, written.slice(n + 1))
