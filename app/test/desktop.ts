@@ -88,6 +88,8 @@ function picture(image: Sharp, width: number, height: number): Picture {
       })
       return picture(sharp(data), info.width, info.height)
     },
+    opaque: async () =>
+      picture(sharp(await image.clone().flatten({ background: '#fff' }).png().toBuffer()), width, height),
     png: () => image.clone().png().toBuffer(),
     jpeg: quality => image.clone().jpeg({ quality }).toBuffer(),
   }

@@ -27,6 +27,8 @@ export interface Size {
 export interface Picture extends Size {
   /** The other side follows in proportion. */
   scale(to: { width?: number; height?: number; quality?: 'good' | 'best' }): Promise<Picture>
+  /** With white behind what can be seen through; itself where nothing can. */
+  opaque(): Promise<Picture>
   png(): Promise<Uint8Array>
   /** 1 to 100. */
   jpeg(quality: number): Promise<Uint8Array>

@@ -157,7 +157,14 @@ test('the studio lies in the shell’s content area and steps aside while it is 
   expect(write.bounds().x).toBe(200)
 
   const jpeg = async () => Buffer.from('a still')
-  const picture: Picture = { width: 8, height: 6, jpeg, png: jpeg, scale: async () => picture }
+  const picture: Picture = {
+    width: 8,
+    height: 6,
+    jpeg,
+    png: jpeg,
+    opaque: async () => picture,
+    scale: async () => picture,
+  }
   desktop.answers.capture = () => picture
   expect(await ask('app.cover', true)).toEqual({ ok: true, shot: 'data:image/jpeg;base64,YSBzdGlsbA==' })
   expect(write.isVisible()).toBe(false)
@@ -189,7 +196,7 @@ test('a picture of the covered studio that came late is told, and another one af
   const shots = ['late', 'dark']
   const picture = async (): Promise<Picture> => {
     const bytes = Buffer.from(shots.shift()!)
-    return { width: 8, height: 6, jpeg: async () => bytes, png: async () => bytes, scale: picture }
+    return { width: 8, height: 6, jpeg: async () => bytes, png: async () => bytes, opaque: picture, scale: picture }
   }
   const told = () =>
     events().flatMap(([channel, shot]) => (channel === 'still' ? atob(String(shot).split(',')[1]!) : []))

@@ -300,7 +300,8 @@ const TABLE = {
     subtitle: 'Optional',
     words: {
       brief: null,
-      typed: /nonfiction|non-fiction|self-help|how to/,
+      typed:
+        /nonfiction|non-fiction|self-help|how to|cook(?:book|ing|ery)|recipe|(?:text|work|hand)book|physics|mathematics|chemistry|biology|psychology|philosophy|gardening|business|devotional|\b(?:guide|science)$|kochbuch|lehrbuch|sachbuch|ratgeber|recettes|recetas|ricette/,
       notes: null,
     },
     art: 'modern non-fiction cover artwork, one simple bold idea, clean shapes, flat colour, plenty of empty space',
@@ -660,3 +661,7 @@ export function genresIn(text: keyof Row['words']) {
   const found = GENRES.flatMap(({ id, words: { [text]: words } }) => (words ? { id, words } : []))
   return found.sort((a, b) => place(a) - place(b))
 }
+
+const TYPED = genresIn('typed')
+/** The genre of what an author typed for a title; undefined where its words tell none. */
+export const typedGenre = (text: string) => TYPED.find(({ words }) => words.test(text.toLowerCase()))?.id

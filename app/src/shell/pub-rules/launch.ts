@@ -1,7 +1,7 @@
 import { isEnglish, phrasesIn } from '../../common/language/book-phrases.ts'
 import type { BookFacts, PartSlot } from '../../common/records/book-record.ts'
-import { genresIn } from '../covers/genres.ts'
-import { aiSaid } from './disclosure.ts'
+import { typedGenre } from '../covers/genres.ts'
+import { aiSaid, isNoFiction } from './disclosure.ts'
 
 const DAY = 86_400_000
 
@@ -82,8 +82,6 @@ export const KIT: readonly KitPiece[] = [
   { kind: 'press', name: 'Press release', note: 'For bloggers and local press', group: 'Press kit' },
   { kind: 'interview', name: 'Interview questions', note: 'To answer for your press kit', group: 'Press kit' },
 ]
-
-const GENRES = genresIn('typed')
 
 const two = (value: number) => String(value).padStart(2, '0')
 const isoDay = (day: Date) => `${day.getFullYear()}-${two(day.getMonth() + 1)}-${two(day.getDate())}`
@@ -218,10 +216,11 @@ export function invitation(
 /** The cover maker's genre for the title, or empty when nothing says. */
 export function coverGenre(record?: BookFacts | null) {
   const genre = record?.genre?.toLowerCase() ?? ''
-  const found = GENRES.find(({ words }) => words.test(genre))?.id
+  const found = typedGenre(genre)
   // A history of something is no novel.
   if (found === 'historical' && genre.includes('history of')) return 'nonfiction'
   if (found) return found
   if (record?.parts?.comic && !record.parts.book) return 'manga'
-  return record?.audience === 'children' || record?.audience === 'ya' ? record.audience : ''
+  if (record?.audience === 'children' || record?.audience === 'ya') return record.audience
+  return isNoFiction(record ?? {}) ? 'nonfiction' : ''
 }

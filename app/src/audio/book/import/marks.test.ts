@@ -5,7 +5,7 @@ import { docx } from '../../../main/publish/files/docx.ts'
 import { markdown } from '../../../main/publish/files/plain-copies.ts'
 import { blocks } from '../../../main/publish/files/text.ts'
 import { htmlToText } from './html/text.ts'
-import { dressIn, NO_DRESS, withBreaks } from './marks.ts'
+import { BLANK, dressIn, NO_DRESS, numberedNotes, withBreaks } from './marks.ts'
 import { asWritten } from './plain/text.ts'
 import { readBook } from './read-file.ts'
 
@@ -69,6 +69,11 @@ test.each([
   const read = blocks(chapters.at(-1)!.text)
   expect(read.filter(block => block.type === 'p' && block.apart)).toHaveLength(3)
 })
+
+test('an empty line in a note leaves nothing', () =>
+  expect(numberedNotes([`It ran.\n\n${BLANK}\n\nUntil May.`, 'So it did.'])).toBe(
+    '1. It ran.\n\nUntil May.\n\n2. So it did.',
+  ))
 
 test('what is said in turn is no verse: an empty line parts two scenes', () => {
   const talk = ['“Where were you?”', '“Out.”', '“Out where?” said Mam.', 'He shrugged.', '“Just—”'].map(

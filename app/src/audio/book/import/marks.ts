@@ -13,7 +13,7 @@ const [ITALIC, BOLD, PLAIN] = ['\ufdd0', '\ufdd1', '\ufdd2']
 /** A paragraph without a word. */
 export const BLANK = '\ufdd3'
 /** One that is to be seen as a gap, without a mark. To whoever doesn't know it, it is a blank line like any other. */
-const GAP = '\u00a0'
+export const GAP = '\u00a0'
 
 const names = (list: string) => new Set(list.split(' '))
 const ITALICS = names('i em cite dfn var emphasis')
@@ -120,8 +120,12 @@ const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹'
 /** A note's number as it stands raised behind a word; '' for what holds none. */
 export const raised = (text: string) => (/\d+/.exec(text)?.[0] ?? '').replace(/\d/g, digit => RAISED[Number(digit)])
 
-/** The notes as the last chapter of a manuscript, under the numbers that stand in its text. */
-export const numberedNotes = (notes: readonly string[]) => notes.map((note, n) => `${n + 1}. ${note}`).join('\n\n')
+/** The notes as the last chapter of a manuscript, under the numbers that stand in its text. An empty line says nothing there. */
+export const numberedNotes = (notes: readonly string[]) =>
+  notes
+    .map((note, n) => `${n + 1}. ${note}`)
+    .join('\n\n')
+    .replace(new RegExp(`${BLANK}\\s*`, 'g'), '')
 
 /** A book's parts with its notes last. Read aloud they say little where the text doesn't tell what they belong to. */
 export const withNotes = (parts: readonly Part[], notes: string, isAside = false): Part[] =>

@@ -24,6 +24,12 @@ function wordFile() {
 }
 
 const HTML = `<p>${STORY}</p><img src="a.jpg"/><img src="b.jpg"/><img src="a.jpg"/><p>See <a href="https://qf.example/list">the list</a> or <a href="https://qf.example">qf.example</a>.</p>`
+/** Word writes each picture twice. */
+function rtf() {
+  const picture = (bytes: string) =>
+    `{\\*\\shppict{\\pict\\pngblip ${bytes.repeat(99)}}}{\\nonshppict{\\pict\\wmetafile8 ${'01'.repeat(99)}}}\\par `
+  return strToU8(`{\\rtf1 ${STORY}\\par ${picture('0a')}${picture('0b')}${picture('0a')}}`)
+}
 const MARKDOWN = `${STORY}\n\n![A](a.jpg)\n\n![B](b.jpg)\n\nSee [the list](https://qf.example/list).`
 
 test.each([
@@ -34,6 +40,10 @@ test.each([
 ])('%s: the author of a manuscript hears what stays behind', async (name, make) => {
   expect((await readBook(make(), name, { keepShort: true, marks: true })).warnings).toEqual([PICTURES, LINKS])
   expect((await readBook(make(), name)).warnings).toEqual([])
+})
+
+test('so does the author of one in RTF', async () => {
+  expect((await readBook(rtf(), 'pip.rtf', { keepShort: true, marks: true })).warnings).toEqual([PICTURES])
 })
 
 test('so does the author of one with tables; a few cells only set words apart', async () => {

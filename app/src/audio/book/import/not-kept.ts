@@ -46,6 +46,17 @@ export function notKeptInWord(document: string): NotKept {
   }
 }
 
+/** Each stands in it once more for old readers, and those of lists are bullets. */
+const PICTURE_IN_RTF = /(?<!\\(?:nonshppict|listpicture)\s?\{)\\pict(?![a-z])/g
+/** Long enough to tell one picture's bytes from another's. */
+const MOST_BYTES = 20_000
+
+/** Of an RTF text: its pictures. */
+export function notKeptInRtf(rtf: string): NotKept {
+  const bytesAt = (at: number) => /[\da-f]{64}[\da-f\s]*/i.exec(rtf.slice(at, at + MOST_BYTES))?.[0] ?? `${at}`
+  return { ...nothingLost(), pictures: new Set([...rtf.matchAll(PICTURE_IN_RTF)].map(({ index }) => bytesAt(index))) }
+}
+
 /** Of a Markdown text. */
 export function notKeptInMarkdown(text: string): NotKept {
   const pictures = [...text.matchAll(/!\[[^[\]\n]*\][([]([^()[\]\s]+)/g)]

@@ -20,7 +20,7 @@ const loadSharp = async () => (await import('sharp')).default
 const bytesOf = async (made: Sharp) => new Uint8Array(await made.toBuffer())
 
 function pictureOf(pixels: () => Sharp, width: number, height: number): Picture {
-  return {
+  const picture: Picture = {
     width,
     height,
     async scale({ width: wide, height: high, quality = 'best' }) {
@@ -36,9 +36,14 @@ function pictureOf(pixels: () => Sharp, width: number, height: number): Picture 
       const sharp = await loadSharp()
       return pictureOf(() => sharp(data), size.width, size.height)
     },
+    async opaque() {
+      const { isOpaque } = await pixels().stats()
+      return isOpaque ? picture : pictureOf(() => pixels().flatten({ background: '#ffffff' }), width, height)
+    },
     png: () => bytesOf(pixels().png()),
     jpeg: quality => bytesOf(pixels().flatten({ background: '#ffffff' }).jpeg({ quality, mozjpeg: false })),
   }
+  return picture
 }
 
 async function startOf(source: string | Uint8Array) {

@@ -2,7 +2,6 @@
 
 import { basename, extname } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
-import { isEnglish } from '../../../common/language/book-phrases.ts'
 import type { BookRecord, Source } from '../../../common/records/book-record.ts'
 import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
 import type { Context } from '../../context.ts'
@@ -10,7 +9,7 @@ import { qaPath } from '../../core/qa-switches.ts'
 import { GONE, titleOf } from '../title.ts'
 import { type Desk, runCheck } from './check.ts'
 import { noteChosen } from './from-outside.ts'
-import { countsOf, languageOf, UNREADABLE } from './source.ts'
+import { countsOf, languageAfter, languageOf, UNREADABLE } from './source.ts'
 import type { Picked } from './types.ts'
 
 const FILE_KINDS = ['docx', 'epub', 'txt', 'md', 'markdown', 'rtf', 'pdf', 'html', 'htm', 'fb2']
@@ -22,21 +21,16 @@ async function askForFile(ctx: Context) {
   return (await ctx.desktop.dialogs.open(ctx.win, { title: 'Choose the manuscript', kind: 'file', filters }))?.[0]
 }
 
-const codeOf = (tag: string) => tag.split('-')[0]
-
-/** A title's language goes by its manuscript's, until the person chooses another. All begin as English. */
 function tellLanguage({ ctx }: Desk, id: string, source: Source) {
   const read = languageOf(source)
   if (!read) return
-  const { language, manuscript, print } = titleOf(ctx, id)
-  const follows = codeOf(language) === codeOf(manuscript.language || 'en')
-  // There is more than one English.
-  const isSame = read === 'en' && isEnglish(language)
+  const title = titleOf(ctx, id)
+  const language = languageAfter(title, read)
   // The pages are this manuscript's already.
-  const { pages, spineIn } = print
+  const { pages, spineIn } = title.print
   ctx.records.save(id, {
     manuscript: { language: read },
-    ...(follows && !isSame && { language: read, print: { pages, spineIn } }),
+    ...(language !== title.language && { language, print: { pages, spineIn } }),
   })
 }
 
@@ -59,7 +53,8 @@ export async function pickFile(desk: Desk, id: string): Promise<Picked | Cancell
   noteChosen(desk.ctx, file)
   try {
     // Read before the record names it: one that can't be read leaves the title as it was.
-    source = await desk.sources.source({ ...titleOf(desk.ctx, id), manuscript }, true)
+    const title = titleOf(desk.ctx, id)
+    source = await desk.sources.source({ ...title, manuscript: { ...title.manuscript, ...manuscript } }, true)
   } catch (error) {
     return refusal(error instanceof PersonError ? error.message : UNREADABLE)
   }

@@ -10,14 +10,19 @@ const QUALITY = 85
 const PNG_KIND = 25
 const OPAQUE = 2
 
-/** The picture, no larger than an e-book needs it. What can't be made smaller stays as it is. */
+/**
+ * The picture, no larger than an e-book needs it, and on white where its ground can be seen through: at night pages are as
+ * black as ink. What can't be made smaller stays as it is.
+ */
 export async function forScreen(pictures: Pictures, bytes: Uint8Array): Promise<Uint8Array> {
   const found = await pictures.open(bytes).catch(() => null)
-  if (!found || Math.max(found.width, found.height) <= LONGEST) return bytes
-  const small = await found.scale(
+  if (!found) return bytes
+  const isPhoto = picture(bytes)?.type !== 'png' || bytes[PNG_KIND] === OPAQUE
+  const shown = isPhoto ? found : await found.opaque()
+  if (Math.max(found.width, found.height) <= LONGEST) return shown === found ? bytes : shown.png()
+  const small = await shown.scale(
     found.width >= found.height ? { width: LONGEST, quality: 'best' } : { height: LONGEST, quality: 'best' },
   )
-  const isPhoto = picture(bytes)?.type !== 'png' || bytes[PNG_KIND] === OPAQUE
   const made = await (isPhoto ? small.jpeg(QUALITY) : small.png())
-  return made.length < bytes.length ? made : bytes
+  return made.length < bytes.length || shown !== found ? made : bytes
 }

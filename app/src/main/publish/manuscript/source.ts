@@ -33,7 +33,18 @@ const unread = (cause: unknown, otherwise: string, code: string) =>
 /** The importer's own heading over the notes, which stand last. */
 const NOTES = 'Notes'
 
-const untitled = ({ language }: BookRecord, n: number) => filled(phrasesIn(language).chapter, { n })
+const codeOf = (tag: string) => tag.split('-')[0]
+
+/**
+ * A title's language once its manuscript was read: it goes by that, until the person chooses another. All begin as
+ * English, of which there is more than one.
+ */
+export function languageAfter({ language, manuscript }: BookRecord, read: string) {
+  const follows = codeOf(language) === codeOf(manuscript.language || 'en')
+  return read && follows && read !== codeOf(language) ? read : language
+}
+
+const untitled = (language: string, n: number) => filled(phrasesIn(language).chapter, { n })
 
 async function fromFile(record: BookRecord): Promise<Source> {
   const { file, name } = record.manuscript
@@ -46,14 +57,16 @@ async function fromFile(record: BookRecord): Promise<Source> {
     throw unread(error, UNREADABLE, 'bad_file')
   })
   if (!book.chapters.length) throw new PersonError('No text was found in that file.', { code: 'empty' })
+  // What is written into it here is in the language that the title is about to have.
+  const language = languageAfter(record, languageOf(book))
   const isOnly = book.chapters.filter(chapter => chapter.title !== NOTES).length === 1
   const notesAt = book.chapters.at(-1)!.title === NOTES ? book.chapters.length - 1 : -1
   const chapters = book.chapters.map(({ title, text }, at) => ({
     // A story without chapters bears the book's name, not that of its file: "pip-final2" would stand over it in print.
     title:
       at === notesAt
-        ? phrasesIn(record.language).notes
-        : (isOnly && title === book.title && record.title) || title || untitled(record, at + 1),
+        ? phrasesIn(language).notes
+        : (isOnly && title === book.title && record.title) || title || untitled(language, at + 1),
     text: withLineFeeds(text),
   }))
   const { firstLines } = await import('./first-lines.ts')
@@ -76,7 +89,7 @@ async function fromWrite({ audio }: Context, record: BookRecord): Promise<Source
     author = page.author || author
     for (const chapter of page.chapters) {
       const text = withLineFeeds(chapter.text).trim()
-      const heading = chapter.title || untitled(record, chapter.n || chapters.length + 1)
+      const heading = chapter.title || untitled(record.language, chapter.n || chapters.length + 1)
       if (text) chapters.push({ title: cutText(heading, 200), text })
     }
   }
@@ -91,7 +104,7 @@ function stampOf(file: string) {
 }
 
 /** '' where its words aren't sure. */
-export const languageOf = ({ chapters }: Source) => bookTag(chapters.map(({ text }) => text))
+export const languageOf = ({ chapters }: Pick<Source, 'chapters'>) => bookTag(chapters.map(({ text }) => text))
 
 const hashes = new WeakMap<Source, string[]>()
 const counts = new WeakMap<Source, number[]>()

@@ -29,6 +29,28 @@ test('a manuscript’s desk is told what the files won’t hold, but not of name
   expect(await read(prose.join('').repeat(2))).toEqual([])
 })
 
+test('stanzas whose lines end within one paragraph stay apart; speeches, a letterhead and web pages’ breaks don’t', async () => {
+  const read = async (html: string) => {
+    const { chapters } = await readBook(bytes(`<h1>Tide</h1>${html}`), 'a.html', { keepShort: true, marks: true })
+    return chapters[0].text.split('\n\n')
+  }
+  const GAP = '\u00a0'
+  const [one, two] = [
+    'I went down to the water<br>I took my father’s light',
+    'I left him to the night<br>I see it now no more',
+  ]
+  const [first, second] = [one, two].map(stanza => stanza.split('<br>'))
+  const stanzas = [...first, GAP, ...second, GAP, 'Salt on the rope', GAP, ...first]
+  expect(await read(`<p>${one}</p><p>${two}</p><p>Salt on the rope</p><p>${one}</p>`)).toEqual(stanzas)
+  expect(await read(`<p>${one}<br><br>${two}<br><br>Salt on the rope<br><br>${one}</p>`)).toEqual(stanzas)
+  const [told] = /[^>]*\./.exec(prose[0])!
+  const others = [
+    `<p>${told}</p><p>“Where were you?”<br>“On the quay.”</p><p>“All night?”<br>“All night.”</p>`,
+    `<p>${told}<br><br>${told}<br><br></p><p>Ada Brook<br>12 Quay Street</p><p>Dear Ada,</p><p>${told}</p><p>${one}</p><p>${told}</p>`,
+  ]
+  for (const html of others) expect(await read(html)).not.toContain(GAP)
+})
+
 test('a FictionBook’s own name, its poems and the names of its parts leave its chapters as they are', async () => {
   const story = `<p>${'Снег лежал на мосту, и никто не знал, чья это кровь. '.repeat(40)}</p>`
   const poem = '<poem><title><p>Колыбельная</p></title><stanza><v>Спит река.</v></stanza></poem>'

@@ -1,7 +1,11 @@
-import { BLANK, type Dress, dressedText, raised, withSigns } from '../marks.ts'
+import { areVerses } from '../../../../common/language/typed-lines.ts'
+import { BLANK, type Dress, dressedText, GAP, raised, withSigns } from '../marks.ts'
 import { asUnmarked, ITEM_SIGN } from '../plain/text.ts'
 import { parsePage } from './dom.ts'
 import { isControl, markKind, raisedNumber } from './unread.ts'
+
+/** A heading, a scene break or an empty line, among paragraphs. */
+const MARK = new RegExp(`^(?:# |\\* \\* \\*$|${BLANK}$)`)
 
 const names = (list: string) => new Set(list.split(' '))
 const SKIPPED = names('script style noscript nav svg head template iframe button select rp')
@@ -68,6 +72,22 @@ function paragraphsUnder(root: Node, { inHeading = false, dress }: Reading) {
   /** Of the list's item that begins. */
   let number = ''
   const counts = new Map<Element, number>()
+  /** Where this paragraph's lines begin, and where the last verses end. */
+  let [from, above] = [0, -1]
+  /** Stanzas whose lines end within one paragraph would run together. One of a single line may stand between two. */
+  const endStanza = () => {
+    const lines = found.slice(from)
+    if (dress && lines.length > 1) {
+      const [line = '', ...more] = found.slice(above, from)
+      const isVerse = areVerses(lines)
+      if (isVerse && above >= 0 && !more.length && !MARK.test(line) && areVerses([line, ...lines])) {
+        found.splice(from, 0, GAP)
+        if (line) found.splice(above, 0, GAP)
+      }
+      above = isVerse ? found.length : -1
+    }
+    from = found.length
+  }
   const end = () => {
     if (row) return
     const text = pieces.join('')
@@ -118,8 +138,10 @@ function paragraphsUnder(root: Node, { inHeading = false, dress }: Reading) {
       return left === null
     }
     if (CELLS.has(name)) pieces.push(row && element.previousElementSibling ? ' | ' : ' ')
-    else if (name === 'br') end()
-    else if (name === 'hr') {
+    else if (name === 'br') {
+      if (!pieces.join('').trim()) endStanza()
+      end()
+    } else if (name === 'hr') {
       end()
       if (!inHeading) found.push('* * *')
     } else if (HEADINGS.has(name) && !inHeading) {
@@ -129,6 +151,7 @@ function paragraphsUnder(root: Node, { inHeading = false, dress }: Reading) {
       return false
     } else if (parts(name)) {
       end()
+      endStanza()
       if (name === 'pre') typed ??= element
       if (dress && name === 'p' && !row && isEmpty(element)) found.push(BLANK)
       // Read aloud, its cells need their pauses.
@@ -139,7 +162,10 @@ function paragraphsUnder(root: Node, { inHeading = false, dress }: Reading) {
   }
   const leave = (node: Node) => {
     if (node === row) row = null
-    if (parts(node.nodeName.toLowerCase())) end()
+    if (parts(node.nodeName.toLowerCase())) {
+      end()
+      endStanza()
+    }
     if (node === typed) typed = null
   }
 

@@ -106,6 +106,8 @@ export function readMarkdown(source: string, options: ImportOptions) {
   const dash = isTold(text) ? `${ITEM_SIGN}- ` : ''
   const marked = named.text
     .replace(/^#{1,3}[ \t]+/gm, '\n# ')
+    // Under the heads of a table.
+    .replace(/^(?=.*--)(?=.*\|)[|: \t-]+$\n?/gm, '')
     .replace(/!\[[^[\]\n]*\](?:\((?:[^()\n]|\([^()\n]*\))*\)|\[[^[\]\n]*\])/g, '')
     // Where the pictures themselves stand, a letter for each six bits.
     .replace(/^\[[^[\]\n]+\]:[ \t]*<?data:.*/gm, '')

@@ -38,6 +38,16 @@ test.each([
   ['a bad escape and a cut end', "{\\rtf1 a\\'zzb\\", 'azzb'],
 ])('%s', (_, rtf, text) => expect(rtfToText(rtf)).toBe(text))
 
+test('what an editor deleted is gone, also a whole paragraph, and one whose end was deleted goes on in the next', () => {
+  const deleted = '\\deleted\\revauthdel1\\revdttmdel174 '
+  const rtf = `{\\rtf1 {\\loch It rained }{${deleted}\\loch in Hull }{\\loch all day.}\\par
+{${deleted}\\loch She left.}\\par {\\loch He waited.}\\par {\\b\\loch${deleted}The ferry }\\par {\\loch ran}{${deleted}\\loch${deleted} to Hull.}\\par .\\par
+{${deleted}Nobody{\\footnote At all.} waved.\\par }{\\deleted0 The lamp went out.}\\par It was May.\\par}`
+  const told = ['It rained all day.', 'He waited.', 'The ferry ran.', 'The lamp went out.', 'It was May.']
+  expect(readRtf(rtf)).toEqual({ text: told.join('\n\n'), notes: '' })
+  expect(readRtf(rtf, true).text.replace(/\*/g, '')).toBe(told.join('\n\n'))
+})
+
 test('an empty line beside a heading is no scene break', () => {
   const chapter = `\\pard\\s1 Salt\\par\\pard\\par ${'It rained.\\par '.repeat(9)}\\par `
   const { text } = readRtf(`{\\rtf1{\\stylesheet{\\s1 heading 1;}}${chapter.repeat(3)}}`, true)

@@ -103,6 +103,8 @@ function decode(bytes: number[], encoding: string) {
 
 /** Stands before a heading until the text's own signs are told from it. */
 const HEADING = '\ufdd4'
+/** Stands where an editor deleted words, and before those that go on in the next paragraph, as its end was deleted. */
+const [CUT, JOINED] = ['\ufdd5', '\ufdd6']
 const MOST_STYLES = 400_000
 const HIGHEST = 2
 
@@ -130,6 +132,7 @@ interface Group {
   heading: boolean
   italic: boolean
   bold: boolean
+  deleted: boolean
   /** The number of its font. */
   font: number
   /** The number of the note that it belongs to, from 1; 0 in the text. */
@@ -140,7 +143,17 @@ interface Group {
 
 const TOKEN = /[{}]|\\'[\da-f]{2}|\\'|\\([a-z]{1,32})(-?\d{1,10})? ?|\\(\r\n|[^a-z])|[\r\n]+|[^{}\\\r\n]+/giy
 
-const OPEN: Group = { skip: false, heading: false, uc: 1, italic: false, bold: false, note: 0, font: 0 }
+const OPEN: Group = { skip: false, heading: false, uc: 1, italic: false, bold: false, deleted: false, note: 0, font: 0 }
+
+/** Behind the kind of letters LibreOffice tells so of a paragraph's end alone. */
+const DELETED_END = /\\(?:lo|hi|db)ch\\deleted$/
+
+/** A paragraph that is empty since an editor deleted its words is none. */
+const withoutCuts = (text: string) =>
+  text
+    .replace(/(?<=^|\n\n)\ufdd5+\n\n/g, '')
+    .replace(/\ufdd6(.*?)\n\n/gs, '$1')
+    .replace(/[\ufdd5\ufdd6]/g, '')
 
 /** Lines without the tabs and spaces round them, and one blank line between paragraphs. */
 const tidied = (text: string) =>
@@ -179,7 +192,8 @@ export function readRtf(rtf: string, marks = false) {
   let pending: number[] = []
   let due = 0
   const put = (text: string) => {
-    const { italic, bold, note, heading } = group
+    const { italic, bold, deleted, note, heading } = group
+    if (deleted) return
     if (heading && !note && /\S/.test(text)) {
       texts[note].push(HEADING + text)
       return
@@ -211,7 +225,7 @@ export function readRtf(rtf: string, marks = false) {
   const control = (word: string, parameter: number | null) => {
     if (isFallback()) return
     if (word === 'uc') group.uc = Math.max(0, parameter ?? 1)
-    else if (word === 'footnote' && !group.skip) beginNote()
+    else if (word === 'footnote' && !group.skip && !group.deleted) beginNote()
     else if (RTF_SKIP.has(word)) group.skip = true
     else if (group.skip) return
     else if (word === 'u' && parameter !== null) {
@@ -222,6 +236,11 @@ export function readRtf(rtf: string, marks = false) {
       group.heading = false
     } else if (word === 's' || word === 'outlinelevel') {
       group.heading ||= parameter !== null && (word === 's' ? styles.has(parameter) : parameter <= HIGHEST)
+    } else if (word === 'deleted') {
+      flush()
+      const isEnd = DELETED_END.test(rtf.slice(TOKEN.lastIndex - 13, TOKEN.lastIndex))
+      if (!isEnd) group.deleted = parameter !== 0
+      texts[group.note].push(isEnd ? JOINED : CUT)
     } else if (RTF_CHAR.has(word)) write(RTF_CHAR.get(word)!)
     else if (word === 'f') {
       flush()
@@ -262,7 +281,7 @@ export function readRtf(rtf: string, marks = false) {
     }
   }
   flush()
-  const [text, ...notes] = texts.map(pieces => pieces.join(''))
+  const [text, ...notes] = texts.map(pieces => withoutCuts(pieces.join('')))
   return {
     text: marks ? signed(text) : tidied(text).split('\n\n').map(headed).join('\n\n'),
     notes: numberedNotes(notes.map(note => asWritten(signed(note)))),

@@ -27,12 +27,11 @@ function headingsOfTemplates(styles: string) {
   )
 }
 
-/** A document with the headings of its template set as Word's own. */
+/** A document with the headings of its template set as Word's own, each with its own style beside it. */
 export function withWordsHeadings(document: string, styles: string) {
   const like = headingsOfTemplates(styles)
   if (!like.size) return document
-  return document.replace(
-    /(<w:pStyle w:val=")([^"]*)(?=")/g,
-    (_, start: string, id: string) => start + (like.get(id) ?? id),
+  return document.replace(/(<w:pStyle w:val=")([^"]*)(?=")/g, (found, start: string, id: string) =>
+    like.has(id) ? `${start}${like.get(id)}" w:own="${id}` : found,
   )
 }

@@ -1,5 +1,5 @@
 import { strToU8, unzipSync, zipSync } from 'fflate'
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { fromWord, pages } from '../../../../../test/books/index.ts'
 import { readBook } from '../read-file.ts'
 import { PAGE_TAB, withListNumbers } from './lists.ts'
@@ -118,6 +118,55 @@ test('an item that is worded like a heading opens a chapter only where it stands
       '第十一章 雨夜',
       '第十二章 雨夜',
     ])
+})
+
+describe('headings that Word numbers by their style', () => {
+  const story = paragraph('The boat went out before it was light, and nobody waved. '.repeat(50))
+  const style = (id: string, name: string, list: number, depth = 0) =>
+    `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${name}"/><w:basedOn w:val="Heading1"/><w:pPr><w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${list}"/></w:numPr></w:pPr></w:style>`
+  const STYLES = [
+    style('Heading1', 'heading 1', 1).replace('<w:basedOn w:val="Heading1"/>', ''),
+    style('Heading2', 'heading 2', 1, 1),
+    // As templates have it for a foreword.
+    style('Plain', 'Unnumbered', 0),
+  ]
+  const titles = async (form: string, names: string[]) => {
+    const named = names.map(name => {
+      const [, id = 'Heading1', words] = /^(?:(\w+): ?)?(.*)$/.exec(name)!
+      return `<w:p><w:pPr><w:pStyle w:val="${id}"/></w:pPr>${words && `<w:r><w:t>${words}</w:t></w:r>`}</w:p>${story}`
+    })
+    const levels = level(0, 'decimal', form) + level(1, 'decimal', '%1.%2')
+    const file = zipSync({
+      ...unzipSync(fromWord()),
+      'word/document.xml': strToU8(`<w:document ${MAIN}><w:body>${named.join('')}</w:body></w:document>`),
+      'word/styles.xml': strToU8(`<w:styles ${MAIN}>${STYLES.join('')}</w:styles>`),
+      'word/numbering.xml': strToU8(
+        `<w:numbering ${MAIN}><w:abstractNum w:abstractNumId="0">${levels}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+      ),
+    })
+    const read = async (options: object) =>
+      (await readBook(file.slice(), 'a.docx', options)).chapters.map(one => one.title)
+    return [await read(MANUSCRIPT), await read({})]
+  }
+
+  test('keep their numbers in a manuscript; an audiobook says none that is bare', async () => {
+    const names = ['Plain: Foreword', 'Hulls', 'Heading2: Shape', 'Heading2: Care', 'Sails', 'Heading2: Shape']
+    expect(await titles('%1', names)).toEqual([
+      ['Foreword', '1 Hulls', '1.1 Shape', '1.2 Care', '2 Sails', '2.1 Shape'],
+      ['Foreword', 'Hulls', 'Shape', 'Care', 'Sails', 'Shape'],
+    ])
+    const chapters = ['Chapter 1: The Quay', 'Chapter 2: Rain']
+    expect(await titles('Chapter %1:', ['The Quay', 'Rain'])).toEqual([chapters, chapters])
+  })
+
+  test('open chapters by their numbers alone', async () => {
+    const chapters = ['Chapter 1', 'Chapter 2', 'Chapter 3']
+    expect(await titles('Chapter %1', ['', '', ''])).toEqual([chapters, chapters])
+    expect(await titles('%1', ['', '', ''])).toEqual([
+      ['1', '2', '3'],
+      ['1', '2', '3'],
+    ])
+  })
 })
 
 test('so it is in an e-book', async () => {

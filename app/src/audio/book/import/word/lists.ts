@@ -26,6 +26,7 @@ const FORMS = {
   ilvl: setting('ilvl'),
   suff: setting('suff'),
 }
+const TEMPLATES_OWN = /<w:pStyle\b[^<>]*w:own="([^"]*)"/
 const settingOf = (xml: string, element: keyof typeof FORMS) => FORMS[element].exec(xml)?.[1]
 
 const letters = (n: number) => String.fromCharCode(97 + ((n - 1) % 26)).repeat(Math.ceil(n / 26))
@@ -70,6 +71,7 @@ const WRITTEN = new Map<string, (n: number) => string>([
   ['lowerRoman', roman],
   ['upperRoman', n => roman(n).toUpperCase()],
   ['decimalFullWidth', String],
+  ['cardinalText', String],
   ['ideographDigital', n => Array.from(String(n), digit => (digit === '0' ? '〇' : HAN[Number(digit)])).join('')],
   ...[
     'chineseCounting',
@@ -158,11 +160,13 @@ export function withListNumbers(
   return document.replace(OLD_SETTINGS, '').replace(SETTINGS, (whole, settings: string, at: number, text: string) => {
     const style = settingOf(settings, 'pStyle') ?? ''
     const own = NUMBERING.exec(settings)?.[0]
-    const rules = own ?? ofStyles.get(style)
-    const id = rules && (settingOf(rules, 'numId') ?? settingOf(ofStyles.get(style) ?? '', 'numId'))
+    // A template's heading may count otherwise than the one that it is like, or not at all.
+    const ofStyle = ofStyles.get(TEMPLATES_OWN.exec(settings)?.[1] ?? style) ?? ofStyles.get(style) ?? ''
+    const rules = own ?? ofStyle
+    const id = settingOf(rules, 'numId') ?? settingOf(ofStyle, 'numId')
     const list = id ? lists.get(id) : undefined
     // A paragraph that was deleted with changes tracked is not counted.
-    if (!rules || !list || headings.has(style) || settings.includes('<w:del ')) return whole
+    if (!list || settings.includes('<w:del ')) return whole
     const depth = Math.min(DEEPEST - 1, Number(settingOf(rules, 'ilvl') ?? 0))
     const kind = levels.get(list.kind) ?? []
     const count = counts.get(list.kind) ?? []
@@ -173,13 +177,16 @@ export function withListNumbers(
     count.length = depth + 1
     const { write, text: form = '', isTight } = kind[depth] ?? {}
     const rest = text.slice(at, at + LONGEST_SETTINGS)
-    if (!write || !form || !isWanted(form) || !rest.slice(0, rest.indexOf('</w:p>')).includes('<w:t')) return whole
+    const isHeading = headings.has(style) || /^heading/i.test(style)
+    const isEmpty = !rest.slice(0, rest.indexOf('</w:p>')).includes('<w:t')
+    // The number may be all that a heading says.
+    if (!write || !form || (isEmpty ? !isHeading : !isWanted(form))) return whole
     const number = form.replace(/%(\d)/g, (_, level: string) => {
       const n = Number(level) - 1
       return (kind[n]?.write ?? String)(count[n] ?? kind[n]?.start ?? 1)
     })
     const plain = own ? whole.replace(NUMBERING, '') : whole
-    const sign = IS_BARE.test(form) || DASH.test(form) ? ITEM_SIGN : ''
+    const sign = !isHeading && (IS_BARE.test(form) || DASH.test(form)) ? ITEM_SIGN : ''
     return `${plain}<w:r><w:t xml:space="preserve">${sign}${number}${isTight && beginsSentence(number) ? '' : ' '}</w:t></w:r>`
   })
 }

@@ -88,6 +88,57 @@ test('a paragraph whose end was deleted goes on in the next', async () => {
   expect(await text(cut, BLANK, paragraph('All day.'))).toEqual([['', 'It rained', 'All day.']])
 })
 
+test.each([
+  ['Word', (mark: string) => `<w:${mark} w:id="1" w:author="M"/>`],
+  ['LibreOffice', (mark: string) => `<w:${mark} w:id="1" w:author="M"></w:${mark}>`],
+])('of what an editor changed in %s all that was left comes in, and nothing else', async (_, closed) => {
+  const ended = (mark: string) => `<w:rPr>${closed(mark)}</w:rPr>`
+  const changed = (mark: string, text: string) =>
+    `<w:p><w:pPr>${ended(mark)}</w:pPr><w:${mark} w:id="2"><w:r><w:rPr/><w:t>${text}</w:t></w:r></w:${mark}></w:p>`
+  const words = '<w:del w:id="3"><w:r><w:delText>in Hull </w:delText></w:r></w:del>'
+  const body = [
+    paragraph('It rained ', ended('del')),
+    paragraph('all day.'),
+    changed('moveFrom', 'She left.'),
+    paragraph('He waited.').replace('<w:r>', `${words}<w:r>`),
+    changed('moveTo', 'She left.'),
+    changed('ins', 'Nobody waved.'),
+    changed('del', 'It was May.').replace(/w:t>/g, 'w:delText>'),
+    ...['The ferry ran.', 'The lamp went out.'].map(line => paragraph(line)),
+  ]
+  const told = [
+    'It rained all day.',
+    'He waited.',
+    'She left.',
+    'Nobody waved.',
+    'The ferry ran.',
+    'The lamp went out.',
+  ]
+  expect(await text(...body)).toEqual([['', ...told]])
+  const { parts } = await readWord(wordFile(...body), { marks: true, keepShort: true })
+  expect(parts.map(part => part.text.split('\n\n'))).toEqual([told])
+})
+
+test('a formula stands in its sentence as a line of text, and leaves no gap where it stands alone', async () => {
+  const t = (text: string) => `<m:r><w:rPr/><m:t>${text}</m:t></m:r>`
+  const low = (text: string, sub: string) => `<m:sSub><m:e>${t(text)}</m:e><m:sub>${t(sub)}</m:sub></m:sSub>`
+  const way = low('x', '2') + t('−') + low('x', '1')
+  const speed = `<m:oMath>${t('v=')}<m:f><m:fPr><m:type m:val="bar"/></m:fPr><m:num>${way}</m:num><m:den>${t('t')}</m:den></m:f></m:oMath>`
+  const sum = `<m:nary><m:naryPr><m:chr m:val="∑"/></m:naryPr><m:sub>${t('i=1')}</m:sub><m:sup>${t('n')}</m:sup><m:e><m:sSup><m:e>${t('i')}</m:e><m:sup>${t('2')}</m:sup></m:sSup></m:e></m:nary>`
+  const root = `<m:rad><m:deg/><m:e><m:d><m:dPr><m:begChr m:val="|"/><m:endChr m:val="|"/></m:dPr><m:e>${t('a&lt;b')}</m:e></m:d></m:e></m:rad>`
+  const body = [
+    `<w:p><w:r><w:t xml:space="preserve">Its speed is </w:t></w:r>${speed}<w:r><w:t>, as we saw.</w:t></w:r></w:p>`,
+    `<w:p><m:oMathPara><m:oMathParaPr><m:jc m:val="left"/></m:oMathParaPr><m:oMath>${sum}${t('+')}${root}</m:oMath></m:oMathPara></w:p>`,
+    ...['It rained.', 'She read on.', 'He slept.'].map(line => paragraph(line)),
+  ]
+  const { parts } = await readWord(wordFile(...body), { marks: true, keepShort: true })
+  expect(parts[0].text.split('\n\n').slice(0, 3)).toEqual([
+    'Its speed is v=(x₂−x₁)/t, as we saw.',
+    '∑(i=1)^n i²+√(|a<b|)',
+    'It rained.',
+  ])
+})
+
 test('the lists that Word makes of a book go by its old pages: contents, figures and index are no chapters', async () => {
   const run = (inner: string) => `<w:r><w:rPr><w:noProof/><w:webHidden/></w:rPr>${inner}</w:r>`
   const field = (order: string, shown: string) =>

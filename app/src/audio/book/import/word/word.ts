@@ -13,6 +13,7 @@ import type { ImportOptions } from '../result.ts'
 import { asParagraph, htmlToText, partsFromMarked } from '../textform.ts'
 import { titleInWord } from '../title-page.ts'
 import { fromFirstChapter, nameMore, withBoldHeadings, withBoldLines } from './bold-names.ts'
+import { withFormulas } from './formulas.ts'
 import { withWordsHeadings } from './headings.ts'
 import { withStyledItalics } from './italics.ts'
 import { OLD_SETTINGS, PAGE_TAB, saysMore, withListNumbers } from './lists.ts'
@@ -48,6 +49,16 @@ const withReadings = (document: string) =>
       return letters ? readingOf(letters, reading) : field
     })
 
+/** What an editor moved is as good as deleted where it stood. */
+const withoutMoved = (document: string) => document.replace(/(<\/?w:)moveFrom(?=[ >])/g, '$1del')
+
+/** What the converter can't read as it stands, by signs that tell it. */
+const REWORDED = [
+  [['<w:ruby>', '\\up'], withReadings],
+  [['<m:oMath>'], withFormulas],
+  [['<w:moveFrom '], withoutMoved],
+] as const
+
 /** A chapter's first letter, let down over some lines, is a paragraph of its own in Word. */
 const DROPPED =
   /<w:p(?: [^<>]*)?>\s*<w:pPr>(?:(?!<\/w:pPr>).){0,1000}?<w:framePr\b[^<>]*w:dropCap="(?:drop|margin)"(?:(?!<\/w:pPr>).){0,1000}<\/w:pPr>((?:(?!<\/w:p>).){0,4000})<\/w:p>\s*(<w:p(?: [^<>]*[^/<>])?>\s*(?:<w:pPr>.{0,2000}?<\/w:pPr>)?)/gs
@@ -64,7 +75,8 @@ const undressed = (document: string, telling: RegExp) =>
     .replace(/[\u0001-\u0003]/g, '')
     .replace(/<w:rPrChange\b[^<>]*>.{0,2000}?<\/w:rPrChange>/gs, '')
     .replace(/<w:rPr>.{0,2000}?<\/w:rPr>/gs, found => {
-      const kept = found.match(telling)
+      // LibreOffice closes each on its own: <w:del></w:del>
+      const kept = found.match(telling)?.map(tag => tag.replace(/\/?>$/, '/>'))
       return kept ? `<w:rPr>${kept.join('')}</w:rPr>` : ''
     })
     // The converter would leave out the words in the last three.
@@ -116,11 +128,13 @@ function lightened(document: string, headings: ReadonlySet<string>, marks = fals
         if (n % 2 === 0) return piece
         // Where it holds several paragraphs, a cell of a table must not pass for one line.
         const more = piece.includes('\u0003') ? '<w:br/>' : ''
-        return `<w:p><w:r><w:t>\u0001${n}\u0001</w:t>${more}</w:r></w:p>`
+        // Nor may prose pass for verse, which is told by its length.
+        const room = '\u0002'.repeat(Math.min(piece.length, 100))
+        return `<w:p><w:r><w:t>\u0001${n}\u0001${room}</w:t>${more}</w:r></w:p>`
       })
       .join(''),
     restore: (text: string) =>
-      withoutEmptyCells(text.replace(/\u0001(\d+)\u0001/g, (_, n) => paragraphsOf(pieces[n])))
+      withoutEmptyCells(text.replace(/\u0001(\d+)\u0001\u0002*/g, (_, n) => paragraphsOf(pieces[n])))
         .replace(/ ?\n{2,}/g, '\n\n')
         .trim(),
   }
@@ -141,12 +155,11 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     // Only the text: pictures would be unpacked and carried along for nothing.
     const { files, spoilt } = unpack(bytes, name => /\.(?:xml|rels)$/i.test(name))
     limitTags(files.values(), MOST_DRESSED_TAGS)
-    const hasReadings = (file: Uint8Array) => {
+    for (const [name, file] of files) {
       const xml = Buffer.from(file.buffer, file.byteOffset, file.length)
-      return xml.includes('<w:ruby>') || xml.includes('\\up')
+      const found = HOLDS_TEXT.test(name) ? REWORDED.filter(([signs]) => signs.some(sign => xml.includes(sign))) : []
+      if (found.length) files.set(name, strToU8(found.reduce((text, [, reword]) => reword(text), strFromU8(file))))
     }
-    for (const [name, file] of files)
-      if (HOLDS_TEXT.test(name) && hasReadings(file)) files.set(name, strToU8(withReadings(strFromU8(file))))
     const core = files.get('docProps/core.xml')
     const main = files.get(DOCUMENT)
     const styles = strFromU8(files.get('word/styles.xml') ?? new Uint8Array())
