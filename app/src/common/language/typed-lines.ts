@@ -69,6 +69,16 @@ const isLong = (line: string) => line.length >= LONG
 /** What is said in Japanese ends without a full stop. */
 const isEnded = (line: string) => endsSentence(line) || /[」』]$/.test(line)
 
+/** Of a text that was broken at a width, so many lines at least go on in mid-sentence with a small letter. */
+const LEAST_GOING_ON = 1 / 3
+
+/** Whether a text's lines were surely broken at a width; scripts without small letters don't tell. */
+export function areBroken(lines: readonly string[]) {
+  const following = lines.filter((line, at) => line.trim() && lines[at - 1]?.trim())
+  const small = following.filter(line => /^\s*\p{Ll}/u.test(line)).length
+  return small > 0 && small >= following.length * LEAST_GOING_ON
+}
+
 const LONGEST_VERSE = 80
 /** Of letters that fill a square. */
 const LONGEST_SQUARE = 25

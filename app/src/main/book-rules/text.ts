@@ -1,5 +1,5 @@
 import { countWords } from '../../common/language/every-script.ts'
-import { meantLines } from '../../common/language/typed-lines.ts'
+import { areBroken, meantLines } from '../../common/language/typed-lines.ts'
 import type { Around, ChapterText } from '../../common/records/finding.ts'
 import { stringOf } from '../../common/values.ts'
 
@@ -122,21 +122,16 @@ export function paragraphsOf(text: string): Piece[] {
   })
 }
 
-/** Of a text that was broken at a width, so many lines at least go on in mid-sentence with a small letter. */
-const LEAST_GOING_ON = 1 / 3
-
 /** The same where a text's lines were broken at a width, as in one from a PDF: such a paragraph holds its line breaks. */
 export function wholeParagraphs(text: string): Piece[] {
   const lines = paragraphsOf(text)
-  const goesOn = (at: number) => at > 0 && /\S/.test(lines[at].text) && /\S/.test(lines[at - 1].text)
-  const following = lines.filter((_, at) => goesOn(at))
-  const small = following.filter(({ text }) => /^\s*\p{Ll}/u.test(text))
-  if (!small.length || small.length < following.length * LEAST_GOING_ON) return lines
-  const { areParagraphs, begin } = meantLines(lines.map(({ text }) => text))
+  const typed = lines.map(({ text }) => text)
+  if (!areBroken(typed)) return lines
+  const { areParagraphs, begin } = meantLines(typed)
   if (areParagraphs) return lines
   const whole: Piece[] = []
   for (const [at, line] of lines.entries())
-    if (goesOn(at) && !begin.has(at)) whole.at(-1)!.text += `\n${line.text}`
+    if (at && typed[at].trim() && typed[at - 1].trim() && !begin.has(at)) whole.at(-1)!.text += `\n${line.text}`
     else whole.push({ ...line })
   return whole
 }

@@ -25,6 +25,15 @@ const listOfParts = Array.from(
   (_, n) => `${['I', 'II', 'III', 'IV', 'V', 'VI', 'VII', 'VIII', 'IX', 'X', 'XI', 'XII'][n]}. The ferry was late`,
 ).join('\n\n')
 
+/** Blank lines part the paragraphs, but not what is said in turn. */
+const typedTalk = (gap: string) => {
+  const said = ['“Where have you been all this time?” asked Nell.', '“Nowhere that you would know,” said the ferryman.']
+  const told = `${LINE}. Nobody came. ${LINE} behind it the lamp was out.`
+  return Array.from({ length: 4 }, () => [told, [...said, ...said].join(gap)])
+    .flat()
+    .join('\n\n')
+}
+
 /** One rule, a text, what it becomes and how many changes are told. */
 const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ['spaces', 'a\u200bb\u00ad\r\nc\u00a0 d', 'ab\nc d', 2],
@@ -66,6 +75,7 @@ const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ['unwrap', `CHAPTER TWO\n${WRAPPED}`, `CHAPTER TWO\n\n${LINE} ${LINE} there.`, 2],
   ['unwrap', `${'海'.repeat(40)}\n${'辺'.repeat(40)}\nの町。`, `${'海'.repeat(40)}${'辺'.repeat(40)}の町。`, 2],
   ['unwrap', `A short line\n${WRAPPED}`, `A short line\n${WRAPPED}`, 0],
+  ['unwrap', typedTalk('\n'), typedTalk('\n\n'), 0],
   ['footnotes', 'the end.[12] A word³ and a word [3]', 'the end. A word and a word [3]', 2],
   ['urls', 'Look at https://www.salt.example/road?x=1, then go.', 'Look at salt.example, then go.', 1],
   ['urls', 'It ends. (www.salt.example) www.salt.example/x Yes.', 'It ends. Yes.', 2],

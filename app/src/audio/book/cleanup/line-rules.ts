@@ -1,5 +1,5 @@
 import { CLOSING_MARKS, endsSentence, SENTENCE_ENDS } from '../../../common/language/every-script.ts'
-import { isWaiting, joinedLines } from '../../../common/language/typed-lines.ts'
+import { areBroken, isWaiting, joinedLines, meantLines } from '../../../common/language/typed-lines.ts'
 import { isHeading } from './headings.ts'
 import { blocksOf } from './lines.ts'
 import { SCENE_RX } from './scenes.ts'
@@ -224,10 +224,14 @@ export function splitWords(text: string, book: () => BookWords = () => wordsOf([
 const isWrapped = (lines: readonly string[]) =>
   lines.length >= 2 && lines.slice(0, -1).every(line => line.length >= 35 && line.length <= 90)
 
-/** Joins lines that were broken at a fixed width; verse and lists, whose lines are short, stay. */
+/** Joins lines that were broken at a fixed width; verse and lists, whose lines are short, stay, and so does what is said in turn. */
 export function wrappedLines(text: string): Cleaned {
+  const typed = text.split('\n')
+  const { areParagraphs, begin } = areBroken(typed) ? { begin: new Set() } : meantLines(typed)
+  if (areParagraphs) return { text, count: 0 }
   let count = 0
-  const blocks = blocksOf(text).map(block => {
+  const apart = typed.map((line, at) => (begin.has(at) ? `\n${line}` : line)).join('\n')
+  const blocks = blocksOf(apart).map(block => {
     const lines = block.map(line => line.trim())
     const headed = lines.length >= 2 && lines[0].length < 60 && isHeading(lines[0])
     const body = headed ? lines.slice(1) : lines
