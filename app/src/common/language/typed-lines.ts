@@ -22,6 +22,8 @@ const SEVERAL = new RegExp(
   'u',
 )
 const LEAST_SEVERAL = 1 / 8
+/** In a chapter of talk fewer lines hold two; with few blank lines they are paragraphs all the same. */
+const LEAST_IN_TALK = 1 / 40
 /** With more blank lines than this share of the others, they part paragraphs. */
 const MOST_GAPS = 1 / 8
 /** Of so many, one is the only scene break of a short text. */
@@ -116,13 +118,15 @@ export function meantLines(given: readonly string[], isMark: (line: string) => b
   const isSetIn = begin.size === followed.length
   for (const { from, lines } of stretches) if (isList(lines)) for (let n = 1; n < lines.length; n++) begin.add(from + n)
   const breaks = new Set<number>()
+  const hasFewGaps = stretches.length - 1 <= typed.length * MOST_GAPS
   const areWhole =
     isSetIn ||
     shareOf(followed, isLong) >= LEAST_LONG ||
     (shareOf(followed, isEnded) >= LEAST_ENDED
-      ? (stretches.length === 1 || shareOf(typed, line => SEVERAL.test(line)) >= LEAST_SEVERAL) &&
+      ? (stretches.length === 1 ||
+          shareOf(typed, line => SEVERAL.test(line)) >= (hasFewGaps ? LEAST_IN_TALK : LEAST_SEVERAL)) &&
         shareOfFull(stretches) < MOST_FULL
-      : stretches.length - 1 <= typed.length * MOST_GAPS &&
+      : hasFewGaps &&
         shareOf(followed, line => line.length > LONGEST_VERSE) >= LEAST_WIDE &&
         shareOfFull(stretches, NEARLY) <= HARDLY_FULL)
   if (!followed.length || !areWhole) return { areParagraphs: false, begin, breaks }
