@@ -228,6 +228,23 @@ const LANGUAGES: Language[] = [
   },
 ]
 
+/** What is counted beside a text, in the languages in which a word processor writes it under a picture. */
+const CAPTIONS = new Set(
+  (
+    'figure fig table example equation abbildung abb tabelle beispiel formel illustration exemple équation figura ' +
+    'ilustración tabla ejemplo ecuación tabela exemplo equação tabella esempio equazione figuur tabel voorbeeld ' +
+    'vergelijking figur tabell exempel ekvation eksempel ligning kuva taulukko esimerkki yhtälö rysunek przykład ' +
+    'równanie obrázek obrázok tabulka tabuľka příklad príklad rovnice rovnica ábra táblázat példa egyenlet ' +
+    'figură tabelul exemplul ecuație рисунок рис таблица таблиця пример приклад уравнение рівняння şekil örnek ' +
+    'denklem gambar contoh persamaan hình bảng σχημα πινακας παραδειγμα εξισωση איור טבלה דוגמה משוואה ' +
+    'شكل الشكل جدول الجدول شکل आकृति तालिका 図 表 图 圖 그림 표'
+  ).split(' '),
+)
+const CAPTION = /^([\p{L}\p{M}]+)\.?\s*\p{Nd}/u
+
+/** Whether a line stands under a picture or over a table: "Figure 4: The Ferry". "Bild 4" may be a scene. */
+export const isCaption = (line: string) => CAPTIONS.has(smallOf(CAPTION.exec(line)?.[1] ?? ''))
+
 /** Parts with a name of their own. */
 const ALONE = new Set(
   (

@@ -1,7 +1,7 @@
 // What a line counts, in whatever language: the one answer for all who ask whether a line is a chapter's number.
 
 import { endsSentence } from '../../../common/language/every-script.ts'
-import { isNamedPart, isNumberOf, isNumberWord, smallOf } from '../../../common/language/heading-words.ts'
+import { isCaption, isNamedPart, isNumberOf, isNumberWord, smallOf } from '../../../common/language/heading-words.ts'
 import { fromRoman } from '../speech/normalize.ts'
 import { isScene, NUMBER_WORDS } from './headings.ts'
 
@@ -156,3 +156,23 @@ export const isBareNumeral = (line: string) => countIn(line)?.form === 'alone'
 
 /** Whether a line names one of the greater parts of a book, which hold chapters: "Part Two", "第二卷　銅鏡". */
 export const isGreaterPart = (line: string) => countIn(line)?.form === 'part'
+
+/** Fewer short pieces are no diary. */
+export const LEAST_DAYS = 12
+const NEARLY_ALL = 0.9
+const LEAST_DAY = 20
+
+/** "4 January", "Tuesday, 4 May 1941: Salt", "Psalm 23", but not "7:15 a.m." */
+const HOLDS_NUMBER = /^(?=.*\p{L}{3}).*\p{Nd}/su
+
+/**
+ * Those of some headings that name days and the like, which are chapters, however few words stand under them; none where
+ * there are hardly any. What comes again stands inside each of them: "Prayer", "Step 3".
+ */
+export function daysAmong<Heading extends { name: string; words: number }>(headings: readonly Heading[]) {
+  const times = new Map<string, number>()
+  for (const { name } of headings) times.set(name, (times.get(name) ?? 0) + 1)
+  const days = headings.filter(({ name }) => times.get(name) === 1 && !isCaption(name))
+  const told = days.filter(({ name, words }) => words >= LEAST_DAY && HOLDS_NUMBER.test(name))
+  return told.length >= LEAST_DAYS && told.length >= days.length * NEARLY_ALL ? days : []
+}

@@ -1,11 +1,12 @@
 import { countWords, endsSentence, hasSquareLetters } from '../../../common/language/every-script.ts'
-import { meantLines } from '../../../common/language/typed-lines.ts'
-import { countIn, isBareNumeral, isGreaterPart } from './chapter-numbers.ts'
+import { isCaption } from '../../../common/language/heading-words.ts'
+import { areVerses, meantLines } from '../../../common/language/typed-lines.ts'
+import { countIn, isBareNumeral, isGreaterPart, LEAST_DAYS } from './chapter-numbers.ts'
 import { isList, WIDE_BLANK } from './contents-lists.ts'
 import { chapterHeads, headingEnd, isAsked } from './find-chapters.ts'
-import { hasHeadingForm, isHeading, isLicenceLine } from './headings.ts'
+import { hasHeadingForm, isHeading, isLicenceLine, titleLike } from './headings.ts'
 import { SCENE_RX } from './scenes.ts'
-import { languageIn, tidyTitle } from './titles.ts'
+import { keyOf, languageIn, tidyTitle, withoutSigns } from './titles.ts'
 import { isNote } from './webnovel.ts'
 
 export interface ChapterText {
@@ -26,11 +27,16 @@ const withoutEnd = (line: string) => line.replace(/[.:]$/, '')
 /** Nobody reads out a story's number in a collection. */
 const withoutNumber = (title: string) => title.replace(/^(?:[IVXLC]+|\d{1,3})\.\s+(?=.*\p{L}{3})/su, '')
 
-/** Without the marks around a whole line: "*Chapter 4*", "--- Chapter 4 ---", while "- 4 -" may be a page's number. */
-const withoutMarks = (line: string) =>
-  line[0] === line.at(-1) && '*_~=—–-'.includes(line[0])
+/**
+ * Without the marks around a whole line, or within a heading: "*Chapter 4*", "--- Chapter 4 ---", "### **Chapter 4**",
+ * while "- 4 -" may be a page's number.
+ */
+function withoutMarks(line: string) {
+  if (/^#{1,3}\s/.test(line)) return withoutSigns(line)
+  return line[0] === line.at(-1) && '*_~=—–-'.includes(line[0])
     ? line.replace(/^([*_]+|[~=—–-]+(?=\s*\p{L}))\s*([^*_]+?)\s*\1$/u, '$2')
     : line
+}
 
 /** A Polish volume is "Tom", too, but so are many who tell a story by turns. */
 const ONE_WORD = /^(?!\p{Ll}|T(?:om|OM)$)[\p{L}\p{M}]{2,}$/u
@@ -63,7 +69,7 @@ const SURE_SUBTITLE = 30
 /** Whether the first line under a heading is more of it; `after` is the line right under it. */
 function isSubtitle(typed: string, after: string, longest: number) {
   const marked = typed.trim()
-  if (isLicenceLine(marked) || isSign(marked)) return false
+  if (isLicenceLine(marked) || isSign(marked) || isCaption(marked)) return false
   // A paragraph in Chinese or Japanese is set in by a blank as wide as a letter.
   if (typed.startsWith('\u3000') || typed.startsWith(WIDE_BLANK)) return false
   // Of a textbook's sections each has its number: 1.1 What You Need
@@ -101,6 +107,14 @@ function isNamed(heading: string) {
   )
 }
 
+const LIKE_A_VERSE = 2 / 3
+
+/** Whether a poem begins with the first of some lines, which is about as long as the others, and not with its name. */
+function beginsPoem([first, ...others]: readonly string[]) {
+  if (titleLike(first) || !areVerses(others)) return false
+  return first.length * others.length >= others.join('').length * LIKE_A_VERSE
+}
+
 /** A heading with its subtitle, and the lines under both; `isMore` tells whether a line is one, by it and the next. */
 function headed(heading: string, body: readonly string[], isMore: (line: string, after: string) => boolean) {
   const name = withoutHashes(heading)
@@ -108,6 +122,7 @@ function headed(heading: string, body: readonly string[], isMore: (line: string,
   // Under a mere name may stand a poem's first line.
   if ((!isHeading(heading) && !countIn(heading)) || isList({ title: name, text: '' })) return { title: name, body }
   if (first < 0 || first > 2 || !isMore(body[first], (body[first + 1] ?? '').trim())) return { title: name, body }
+  if (beginsPoem(body.map(line => line.trim()).filter(Boolean))) return { title: name, body }
   const subtitle = withoutMarks(body[first].trim())
   // Nobody reads out a mere number over a name.
   const title = isBareNumeral(name) && isHeading(subtitle) ? subtitle : `${withoutEnd(name)}: ${subtitle}`
@@ -197,8 +212,11 @@ export function splitParts(text: string, { keepOpening, keepShort }: SplitOption
 
   const heads = found.map(({ line }) => line)
   const language = languageIn(typed)
-  const named = (title: string) =>
-    tidyTitle(isNumbered || countIn(title)?.form === 'named' ? withoutNumber(title) : title, language)
+  // Without their numbers all days of a month, "1. Januar", would be called the same.
+  const unnumbered = new Set(heads.map(n => withoutNumber(withoutHashes(lines[n]))))
+  const areDays = unnumbered.size * LEAST_DAYS <= heads.length
+  const isCounted = (title: string) => isNumbered || countIn(title)?.form === 'named'
+  const named = (title: string) => tidyTitle(!areDays && isCounted(title) ? withoutNumber(title) : title, language)
   /** A story's name stands over its first part. */
   const tops = found.map(({ line, story }, n) => (story === undefined || story === found[n - 1]?.story ? line : story))
   const parts: Part[] = []
@@ -224,7 +242,9 @@ export function splitParts(text: string, { keepOpening, keepShort }: SplitOption
       return
     }
     const told = [page, text].filter(Boolean).join('\n\n')
-    const part = { title: joined([...names, name]), text: told || lines[head] }
+    // Over a heading may stand the same as a running title.
+    const above = names.filter(other => keyOf(other) !== keyOf(name))
+    const part = { title: joined([...above, name]), text: told || lines[head] }
     parts.push(told && !isList(part) ? part : { ...part, aside: true }, ...lists)
     names = []
     page = ''

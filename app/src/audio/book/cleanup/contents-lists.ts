@@ -191,11 +191,17 @@ export function linesListed(lines: readonly string[], listed: ReadonlySet<number
 
 // Where a book's headings are marked, its contents are rows that only name them
 
+const MERE_NUMBER = /^(?:\d+|[ivxlcdm]+)$/
+
 /** The rows of a text that only name a book's headings, as those of a contents page do, and the text without them. */
 export function contentsIn(text: string, headings: readonly string[], chapters: number) {
   const names = new Set(headings.flatMap(keysOf))
   const rows = text.split(/\n+/)
-  const isNamed = rows.map(row => row.length <= LONGEST && namesIn(row).some(name => names.has(name)))
+  // "I went down to the water" and "1. Halve it." name no chapter.
+  const isWhole = (row: string, name: string) => !MERE_NUMBER.test(name) || name === keyOf(row) || endsInPage(row)
+  const isNamed = rows.map(
+    row => row.length <= LONGEST && namesIn(row).some(name => names.has(name) && isWhole(row, name)),
+  )
   // Beside the chapters it may list their sections, figures and tables.
   const isOther = rows.map(isTabbed)
   // A name that stands alone between paragraphs heads them, as in an introduction.

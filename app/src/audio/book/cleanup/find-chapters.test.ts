@@ -25,7 +25,50 @@ const titlesIn = (lines: readonly string[], gap = '\n\n') =>
 const sections = (count: number, name = '') =>
   Array.from({ length: count }, (_, n) => [name ? `${n + 1}. ${name}` : `${n + 1}`, 1200]).flat()
 
+/** What some say by turns, under their names. */
+const talk = (count: number, ...names: string[]) =>
+  Array.from({ length: count }, (_, n) => [names[n % names.length], SENTENCE.trim()]).flat()
+const days = Array.from({ length: 14 }, (_, n) => `${n + 1}. Januar`)
+
 test.each<[string, (string | number)[], string[]]>([
+  [
+    'speakers, as a play has them',
+    ['ACT ONE', ...talk(40, 'NELL', 'TOM', 'THE BOY'), 'ACT DROP', 'ACT TWO', ...talk(40, 'NELL', 'TOM'), 'A BOY', 900],
+    ['Act One', 'Act Two'],
+  ],
+  [
+    'an interrogation in one of those that are told by turns',
+    ['NELL', 6000, 'TOM', 3000, ...talk(40, 'INSPECTOR', 'SUSPECT'), 3000, 'NELL', 6000, 'TOM', 6000],
+    ['Nell', 'Tom', 'Nell', 'Tom'],
+  ],
+  [
+    'short letters under names in capitals',
+    Array(8).fill(['TO ADA', 500, 'TO TOM', 500]).flat(),
+    Array(8).fill(['To Ada', 'To Tom']).flat(),
+  ],
+  [
+    'short ones that tell who tells them',
+    ['NELL: Before the Storm', 2400, 'TOM: The Toll', 2400, 'NELL: Salt', 2400, 'TOM: Home', 2400],
+    ['NELL: Before the Storm', 'TOM: The Toll', 'NELL: Salt', 'TOM: Home'],
+  ],
+  [
+    'captions',
+    ['The Ferry', 'Figure 1: My Mother', 9000, 'Salt', 4000, 'Abbildung 2', 4000, 'Home', 4000, 'Figure 3: Fog', 4000],
+    ['The Ferry', 'Salt', 'Home'],
+  ],
+  ['pictures that are counted', ['Bild 1', 3000, 'Bild 2', 3000, 'Bild 3', 3000], ['Bild 1', 'Bild 2', 'Bild 3']],
+  [
+    'lists in them that are counted as they are',
+    ['1. Salt', '2. Fog', '3. Home'].flatMap(name => [name, 2400, '1. Halve it.', '2. Ask Ada.', '3. Begin.', 2400]),
+    ['Salt', 'Fog', 'Home'],
+  ],
+  ['sections and examples', ['1.1 Hulls', 'EXEMPLO 1', 900, '1.2 Sails', 'EXEMPLO 2', 900, 'EXEMPLO 3', 900], ['']],
+  ['nothing but numbers in their names', days.flatMap(day => [day, 900]), days],
+  [
+    'headings as an AI writes them',
+    ['### **Chapter 1: Ink**', 3000, '### **Chapter 2:** Salt', 3000],
+    ['Chapter 1: Ink', 'Chapter 2: Salt'],
+  ],
   [
     'numbered sections in some of them',
     ['Chapter One', 6000, 'Chapter Two', 600, ...sections(6, 'Ask a friend'), 'Chapter Three', 6000],
@@ -312,4 +355,14 @@ test('a page that ends within a sentence has no bearing on a chapter’s name', 
 
 test('story under the heading of a list is read', () => {
   expect(titlesIn(written('# Contents', 6000, '# Salt', 6000))).toEqual(['Contents', 'Salt'])
+})
+
+test('a poem’s first verse is no more of its number, and its name is', () => {
+  const verses = ['I went down to the water', 'I took my father’s light', 'I never asked the ferryman', 'I left him']
+  const poems = (...names: string[]) =>
+    splitParts(['I', 'II', 'III'].flatMap(n => [n, ...names, ...verses]).join('\n\n'))
+  expect(poems().map(({ title, text }) => [title, text.split('\n')[0]])).toEqual(
+    ['I', 'II', 'III'].map(title => [title, verses[0]]),
+  )
+  expect(poems('Le pont').map(({ title }) => title)).toEqual(['I: Le pont', 'II: Le pont', 'III: Le pont'])
 })

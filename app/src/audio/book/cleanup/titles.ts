@@ -48,6 +48,10 @@ const titleCase = (title: string, language: Intl.LocalesArgument) =>
       staysCapital(word, all.slice(Math.max(0, at - 40), at)) ? word : word.toLowerCase(),
     )
 
+const SIGNS = /(?<![\p{L}\p{N}*])(\*{1,3})(?=[^\s*])([^*]*[^\s*])\1(?![\p{L}\p{N}*])/gu
+/** Without the signs of italics and bold, which no title has: "Aboard the *Titanic*". */
+export const withoutSigns = (title: string) => title.replace(SIGNS, '$2')
+
 /** Makes a title fit to be listed and read aloud. Where its `language` isn't known, it is taken for the computer's. */
 export function tidyTitle(title: string, language = () => '') {
   let tidy = title

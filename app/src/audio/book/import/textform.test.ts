@@ -173,6 +173,30 @@ describe('marked text as chapters', () => {
     ])
   })
 
+  test('a chapter carries all names that stand over it, but the book’s own', () => {
+    const heads = ['The Kitchen', 'Puddings', 'Cold', 'Lemon Ice', 'Plum Fool', 'Soups', 'Hot', 'Leek']
+    const bare = ['The Kitchen', 'Puddings', 'Cold', 'Soups', 'Hot']
+    const book = heads.map(head => `# ${head}\n\n${bare.includes(head) ? '' : rain(700)}`).join('\n\n')
+    expect(chaptersFromMarked(book).map(({ title }) => title)).toEqual([
+      ...['Puddings: Cold — Lemon Ice', 'Plum Fool', 'Soups: Hot — Leek'],
+    ])
+  })
+
+  test('verses and steps that begin like a chapter’s number are no list of contents', () => {
+    const poem = ['I went down to the water', 'I took my father’s light', 'I never asked him', 'I left'].join('\n\n')
+    const steps = ['1. Halve it.', '2. Write it down.', '3. Begin.'].join('\n\n')
+    for (const [names, text] of [
+      [['I', 'II', 'III', 'IV'], poem],
+      [['1. Salt', '2. Fog', '3. Home'], steps],
+    ] as const) {
+      const chapters = chaptersFromMarked(names.map(name => `# ${name}\n\n${text}`).join('\n\n'), { keepShort: true })
+      expect(chapters).toEqual(names.map(title => ({ title, text })))
+    }
+    // A list may name them by their numbers alone.
+    const list = `# Contents\n\n1\n\n2\n\n3\n\n${marked(['1', 700], ['2', 700], ['3', 700])}`
+    expect(chaptersFromMarked(list).map(({ title }) => title)).toEqual(['1', '2', '3'])
+  })
+
   test('no title has the signs of italics and bold, and a word with stars for letters keeps them', () => {
     const names = ['Chapter 1: Aboard the *Titanic*', 'Chapter 2: **Salt** and *Tar*', 'Chapter 3: F*** the S***']
     expect(

@@ -16,7 +16,7 @@ import {
   tidyTitle,
 } from '../cleanup/index.ts'
 import { holdsSentences } from '../cleanup/story.ts'
-import { languageIn } from '../cleanup/titles.ts'
+import { languageIn, withoutSigns } from '../cleanup/titles.ts'
 import { withMeantItems } from './list-items.ts'
 import { asWritten, hasWords } from './plain/text.ts'
 import type { ImportOptions } from './result.ts'
@@ -27,12 +27,9 @@ export { withoutMarks } from './plain/text.ts'
 /** The chapter made of what stands before the first heading. */
 export const OPENING = 'Opening'
 
-/** The signs of italics and bold, which no title has: "Aboard the *Titanic*". */
-const SIGNS = /(?<![\p{L}\p{N}*])(\*{1,2})(?=[^\s*])([^*]*[^\s*])\1(?![\p{L}\p{N}*])/gu
-
 const written = <Text extends ChapterText>(part: Text): Text => ({
   ...part,
-  title: asWritten(part.title).replace(SIGNS, '$2'),
+  title: withoutSigns(asWritten(part.title)),
   text: asWritten(part.text),
 })
 
@@ -54,16 +51,17 @@ function areApart(over: string, heading: string) {
 
 /**
  * Takes from `over`, the headings without any text that stand over one with it, what is more of its title: the chapter's
- * number, and the part's name in one line or two. `areParts` says that mere names may be those of parts.
+ * number, and the part's name in one line or two, or so many mere names.
  */
-function takeTitle(over: string[], heading: string, areParts: boolean) {
+function takeTitle(over: string[], heading: string, mostNames: number) {
   const last = over.at(-1) ?? ''
   const number = isNumber(last) && !isGreaterPart(last) && !areApart(last, heading) ? over.pop()! : ''
   const part = over.findLastIndex(isGreaterPart)
   const lines = isNumber(over[part + 1] ?? '') ? 1 : 2
   // Between a part and its first chapter with text may stand others, but no names of theirs.
   if (part >= 0 && over.slice(part + lines).every(isNumber)) return { part: over.splice(part, lines), number }
-  return { part: areParts && !isNumber(last) ? over.splice(-1) : [], number }
+  const names = over.length - 1 - over.findLastIndex(isNumber)
+  return { part: over.splice(over.length - Math.min(mostNames, names)), number }
 }
 
 /** The text under each heading as a part. A heading without any is more of the next one's title, or stands aside. */
@@ -74,9 +72,17 @@ function headedParts(pieces: readonly string[]) {
     const name = tidyTitle(heading.replace(/^#{1,3}\s+/, ''), language)
     return { heading: name, text: piece.slice(heading.length).trim() }
   })
-  // One name without any text is the book's own, where it stands over all others.
-  const isOver = (n: number) => !headed[n].text && !isNumber(headed[n].heading) && !!headed[n + 1]?.text
-  const areParts = headed.filter((_, n) => isOver(n)).length > 1
+  // Over the first chapter stands the book's own name, too: the later ones tell how many are those of parts.
+  let [names, mostNames, isFirst] = [0, 0, true]
+  for (const { heading, text } of headed) {
+    if (!text) {
+      names += Number(!isNumber(heading))
+      continue
+    }
+    if (!isFirst) mostNames = Math.max(mostNames, names)
+    isFirst &&= isList({ title: heading, text })
+    names = 0
+  }
   const parts: Part[] = []
   const over: string[] = []
   const leaveOver = () => {
@@ -84,7 +90,7 @@ function headedParts(pieces: readonly string[]) {
   }
   for (const { heading, text } of headed) {
     if (text) {
-      const { part, number } = takeTitle(over, heading, areParts || parts.some(part => !part.aside))
+      const { part, number } = takeTitle(over, heading, mostNames)
       leaveOver()
       // A mere number over a name is not read out.
       const name = [isBareNumeral(number) ? '' : number, heading].filter(Boolean).join(': ')
@@ -202,7 +208,7 @@ export function mergeTiny(chapters: readonly Part[]): Part[] {
 
 // The whole
 
-const TYPED_HEADING = /^#{1,3} [\p{Lu}\d]/gmu
+const TYPED_HEADING = /^#{1,3} \*{0,3}[\p{Lu}\d]/gmu
 const OPENING_WORDS = 200
 
 /** Cuts marked text at its headings, in reading order and with every line of it. */

@@ -44,6 +44,18 @@ test('a larger name below a number is a part of it, whole and however it ends', 
   )
 })
 
+test('days are chapters, however few words stand under them', () => {
+  const told = { text: 'Il pleuvait. '.repeat(20).trim(), height: 11 }
+  const pages = Array.from({ length: 14 }, (_, n) => [
+    { text: `${n + 1} mai`, height: 14 },
+    told,
+    { text: 'Prière', height: 14 },
+    told,
+  ])
+  const heads = withHeadings(pages, []).map(page => page.match(/^# .*/gm))
+  expect(heads).toEqual(pages.map(([day]) => [`# ${day.text}`]))
+})
+
 const RAIN = 'It rained. '.repeat(150).trim()
 /** The headings that are found over some text, and what then begins it. */
 const found = (...headings: [text: string, height: number][][]) =>

@@ -1,5 +1,5 @@
 import { countWords, endsSentence } from '../../../../common/language/every-script.ts'
-import { countIn, isBareNumeral, isGreaterPart } from '../../cleanup/chapter-numbers.ts'
+import { countIn, daysAmong, isBareNumeral, isGreaterPart } from '../../cleanup/chapter-numbers.ts'
 import { WIDE_BLANK } from '../../cleanup/contents-lists.ts'
 import { hasHeadingForm, isHeading } from '../../cleanup/headings.ts'
 import { keyOf } from '../../cleanup/titles.ts'
@@ -113,7 +113,12 @@ function chapterLevel(levels: readonly Heading[][], wordsBefore: readonly number
   for (const level of levels) {
     const words = level.map(({ to }, n) => wordsBefore[level[n + 1]?.from ?? wordsBefore.length - 1] - wordsBefore[to])
     const long = words.filter(count => count >= LEAST_WORDS)
-    if (long.length < 2 || long.length < level.length / 2) continue
+    if (long.length < 2 || long.length < level.length / 2) {
+      const days = daysAmong(level.map((heading, n) => ({ ...heading, name: heading.text, words: words[n] })))
+      if (!days.length) continue
+      chosen.push(...days)
+      break
+    }
     const isTitlePage =
       words[0] > 0 && words[0] <= (level[0].isLower ? LEAST_WORDS : MOST_UNDER_TITLE) && !isHeading(level[0].text)
     chosen.push(...(isTitlePage ? level.slice(1) : level))

@@ -1,7 +1,8 @@
 // Chapters that only their look names: who uses no heading styles often heads them by a short line in bold.
 
 import { countWords } from '../../../../common/language/every-script.ts'
-import { countIn } from '../../cleanup/chapter-numbers.ts'
+import { isCaption } from '../../../../common/language/heading-words.ts'
+import { countIn, daysAmong } from '../../cleanup/chapter-numbers.ts'
 import { hasHeadingForm } from '../../cleanup/headings.ts'
 import { chaptersAmong, type Part } from '../../cleanup/index.ts'
 import { isStory } from '../../cleanup/story.ts'
@@ -35,10 +36,14 @@ export const withBoldLines = (document: string) =>
 /** A document's HTML with its bold lines as headings; null where its author has set some. */
 export function withBoldHeadings(html: string) {
   const [, ...styled] = html.split(/<h[1-3]\b/, 3)
-  return styled.length < 2 ? html.replace(BOLD_LINE, '<h1>$1</h1>') : null
+  const asHeading = (line: string, words: string) => (isCaption(words) ? line : `<h1>${words}</h1>`)
+  return styled.length < 2 ? html.replace(BOLD_LINE, asHeading) : null
 }
 
-/** Marked text without the headings on its title page; null where most of the others have no chapter under them. */
+/**
+ * Marked text without the headings on its title page, or with those of its days alone; null where most of the others have
+ * no chapter under them.
+ */
 export function fromFirstChapter(marked: string) {
   const [before, ...pieces] = marked.split(/^# /m)
   const texts = pieces.map(piece => piece.replace(/^.*/, '').trim())
@@ -46,8 +51,19 @@ export function fromFirstChapter(marked: string) {
   // A part's name may stand right over its first chapter.
   const first = texts.findLastIndex((text, n) => n < opening && text) + 1
   const long = texts.filter(text => countWords(text) >= LEAST_CHAPTER).length
-  if (long < LEAST_NAMES || long * 2 <= texts.slice(first).filter(Boolean).length) return null
-  return [before + pieces.slice(0, first).join(''), ...pieces.slice(first)].join('# ')
+  if (long >= LEAST_NAMES && long * 2 > texts.slice(first).filter(Boolean).length)
+    return [before + pieces.slice(0, first).join(''), ...pieces.slice(first)].join('# ')
+  // A day's name, or a verse, may stand right under its date.
+  const starts = pieces.flatMap((_, n) => (n === first || (n > first && texts[n - 1]) ? n : []))
+  const days = daysAmong(
+    starts.map((start, n) => {
+      const end = starts[n + 1] ?? pieces.length
+      const names = pieces.slice(start, end).map(piece => piece.split('\n', 1)[0])
+      return { start, end, name: names.join(' '), words: countWords(texts[end - 1]) }
+    }),
+  )
+  const heads = new Set(days.flatMap(({ start, end }) => pieces.slice(start, end).map((_, n) => start + n)))
+  return heads.size ? before + pieces.map((piece, n) => (heads.has(n) ? '# ' : '') + piece).join('') : null
 }
 
 /** Whether the bold lines name all chapters that the wording does, and more. */

@@ -224,6 +224,20 @@ describe('chapters headed by hand', () => {
     },
   )
 
+  test('are found however short where they are days, and what each has of them stays inside', async () => {
+    const days = Array.from({ length: 14 }, (_, n) => `${n + 1} mai`)
+    const told = paragraph('The boat went out before it was light, and nobody waved. '.repeat(20))
+    const inside = ['Ingredients', 'Step 3', 'JO LIND:'].flatMap(name => [bold(name), told])
+    const front = [bold('A Year of Mornings'), paragraph('Mara Ellison')]
+    expect(await titles([...front, ...days.flatMap(day => [bold(day), told, ...inside])], {})).toEqual(days)
+    const names = 'Ask Begin Call Draw Eat Forgive Give Hope Judge Keep Listen Mend Nod Open'.split(' ')
+    const named = days.flatMap((day, n) => [bold(day), bold(names[n]), told])
+    expect(await titles([...front, ...named], {})).toEqual(days.map((day, n) => `${day} — ${names[n]}`))
+    // A dozen scenes of a story are no days.
+    const scenes = [...days.keys()].flatMap(n => [bold(`${n + 7}:15 a.m.`), told])
+    expect(await titles([...front, ...scenes], {})).toEqual([''])
+  })
+
   test.each([{}, { marks: true, keepShort: true }])(
     'but scenes on pages of their own stay in them (%o)',
     async options => {
