@@ -41,6 +41,8 @@ export interface View {
   setVisible(visible: boolean): void
   isVisible(): boolean
   setBackground(color: string): void
+  /** Ctrl with +, − and 0 zoom what the page itself draws; else they enlarge the window. */
+  keepZoomKeys(): void
   /** Ends the view's page; safe to call again. */
   close(): void
 }

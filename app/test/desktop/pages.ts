@@ -201,6 +201,7 @@ export function testView(calls: Call[], page: TestPage): TestView {
     },
     isVisible: () => visible,
     setBackground: nothing,
+    keepZoomKeys: nothing,
     close: () => page.destroy(),
   } satisfies TestView)
 }

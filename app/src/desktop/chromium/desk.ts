@@ -33,6 +33,8 @@ export interface Desk {
   partition(name: string): LivePartition
   readonly windows: Windows
   readonly theme: Theme
+  /** The person asks for less motion. */
+  isCalm(): boolean
   readonly carrier: Carrier
   picture(bytes: Uint8Array): Promise<Picture | null>
   pageCreated(page: Page): void
@@ -55,7 +57,8 @@ export interface LivePage {
   hasFrame(id: string): boolean
   popup(session: Session, info: TargetInfo): void
   crashed(status: string): void
-  setDark(dark: boolean): void
+  /** Light or dark, or how much may move, is another now. */
+  renewLook(): void
   /** Settles once the page is gone and what it said at its end was heard. */
   close(): Promise<void>
 }

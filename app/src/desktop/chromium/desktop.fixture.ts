@@ -43,6 +43,7 @@ export function unseenWindows(
           },
           bounds: () => bounds,
           setVisible: () => {},
+          keepZoomKeys: () => {},
           isVisible: () => true,
           setBackground: () => {},
           close: () => host.closePage(page),

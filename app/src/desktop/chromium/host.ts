@@ -76,9 +76,11 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
     begin = resolve
   })
   const own = createOwnPages(() => desk)
-  const { theme, setSystemDark } = createTheme(log, dark => {
-    for (const page of pages.values()) page.setDark(dark)
-  })
+  let isCalm = false
+  const renewLook = () => {
+    for (const page of pages.values()) page.renewLook()
+  }
+  const { theme, setSystemDark } = createTheme(log, renewLook)
 
   /** Asking the program would hold the start up, so what the last run's browser said is kept. */
   const versionFile = () => join(userDataPath(), 'pages', 'chromium-version')
@@ -246,6 +248,11 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
     emitAllClosed: () => events.emit('window-all-closed'),
     theme,
     setSystemDark,
+    setCalm(calm) {
+      if (calm === isCalm) return
+      isCalm = calm
+      renewLook()
+    },
   })
 
   const desk: Desk = {
@@ -260,6 +267,7 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
     partition,
     windows,
     theme,
+    isCalm: () => isCalm,
     carrier: createCarrier(() => join(userDataPath(), 'pages', 'downloads')),
     picture: bytes => pictures.open(bytes),
     pageCreated: (page: Page) => events.emit('page-created', page),

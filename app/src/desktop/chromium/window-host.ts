@@ -53,6 +53,8 @@ export interface WindowHost {
   readonly theme: Theme
   /** What the person's own screen prefers, as the window's page sees it. */
   setSystemDark(dark: boolean): void
+  /** They ask for less motion. */
+  setCalm(calm: boolean): void
 }
 
 /** What the person's clipboard holds. */

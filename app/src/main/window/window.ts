@@ -90,6 +90,8 @@ export function mainWindow(ctx: Context): MainWindow {
 
   function showStudio(ws: Workspace | null) {
     ctx.studio = ws && views[ws] ? ws : null
+    // For its drawing.
+    views.manga?.keepZoomKeys()
     placeStudio()
     frontPage(ctx)?.focus()
   }

@@ -60,7 +60,8 @@ export function setDirection(element: HTMLElement) {
 function takeDigits(event: InputEvent, step: unknown) {
   const typed = event.data ?? ''
   const latin = latinDigits(typed)
-  const digits = Number(step) % 1 ? latin.replace(',', '.') : latin
+  const isWhole = Number(step ?? 1) % 1 === 0
+  const digits = isWhole ? latin : latin.replace(',', '.')
   if (digits === typed) return
   event.preventDefault()
   document.execCommand('insertText', false, digits)

@@ -107,6 +107,15 @@ test('it resumes the kept place, and keeps place, settings and bookmarks across 
   await it.page.getByText('No bookmarks yet.').waitFor()
 })
 
+test('in a low window, as on a small screen at 200 percent, its text stays off the play bar', async () => {
+  await open()
+  await it.resize({ width: 423, height: 240 })
+  const [text, bar] = await Promise.all(
+    ['.listen-text', '.listen-bar'].map(part => it.page.locator(part).boundingBox()),
+  )
+  expect(text!.y + text!.height).toBeLessThanOrEqual(bar!.y)
+})
+
 test('its speed is its own: a sample, and a chapter that is checked, sound as they were recorded', async () => {
   await open({ opts: { rate: 2 } })
   const [{ take }] = (await audio.call('project.chapter', book.id, cid(0))).lines

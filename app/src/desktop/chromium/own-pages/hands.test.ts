@@ -5,7 +5,8 @@ import { composeIn } from '../composing.fixture.ts'
 import { next } from '../desktop.fixture.ts'
 import { eventually } from '../wait.fixture.ts'
 import { colorAt } from '../window/live.fixture.ts'
-import { ownPages } from './pages.fixture.ts'
+import { HEARD } from '../window/protocol.ts'
+import { frameIn, ownPages } from './pages.fixture.ts'
 
 // What the person does in an own page: keys, menus, links, dropped files; and what they see.
 
@@ -203,6 +204,20 @@ test('of two pages from outside that are pressed before the suite answers, the l
   await tab.keyboard.type('b')
   await eventually(() => left.runScript('field.value')).toBe('ab')
   expect(await right.runScript('field.value')).toBe('')
+})
+
+test('letters that come before a screen reader was told of the first page are in its field', async () => {
+  await add('shell', { body: FIELD, script: 'field.focus()' })
+  const lead = (hash: string) => tab.evaluate(hash => void (location.hash = hash), hash)
+  await lead(HEARD)
+  onTestFinished(() => lead(''))
+  await tab.reload()
+  await tab.locator('iframe[data-here]').waitFor()
+  await tab.keyboard.type('So')
+  const frame = await frameIn(tab, 'shell')
+  await eventually(() => frame.evaluate('document.hasFocus()')).toBe(true)
+  await tab.keyboard.type('on')
+  await eventually(() => frame.evaluate('field.value')).toBe('Soon')
 })
 
 test('F6 leads to an element that shows it, though it was pressed before or only held the focus', async () => {

@@ -78,7 +78,8 @@ export type FromFrame =
 
 export type ToFrame =
   | { type: 'shortcuts'; shortcuts: string[] }
-  | { type: 'keys'; on: boolean }
+  /** `typed`: before it had them, but meant for it. */
+  | { type: 'keys'; on: boolean; typed?: string }
   /** A key leads back here: what has the focus has to show it. */
   | { type: 'by-key' }
   /** Tab leads here from the page before, or backwards from the one after. */

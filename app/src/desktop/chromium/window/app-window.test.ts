@@ -23,9 +23,10 @@ afterAll(async () => {
   await removeFolder(folder)
 })
 
-function start(chromium = program) {
+function start(chromium = program, env: NodeJS.ProcessEnv = {}) {
   const suite = runSuite(built.start, {
     ...process.env,
+    ...env,
     QF_USER_DATA_DIR: profile,
     QF_CHROMIUM: chromium,
     DISPLAY: ':0',
@@ -58,6 +59,25 @@ test('the key is handed over in a file of the person’s alone, and the window e
 
   suite.kill('SIGKILL')
   await eventually(windowArguments).toEqual([])
+})
+
+test('a desktop on which a screen reader has run once is asked whether one listens now', async () => {
+  const bin = join(folder, 'bin')
+  const listeners = join(folder, 'listeners')
+  mkdirSync(bin)
+  const answers = `case "$*" in *IsEnabled) echo 'variant boolean true' ;; *GetAddress) echo '  unix:path=/x' ;; *) cat ${listeners} ;; esac`
+  writeFileSync(join(bin, 'dbus-send'), `#!/bin/sh\n${answers}\n`, { mode: 0o700 })
+  for (const [said, isHeard] of [
+    ['   array [\n   ]\n', false],
+    ['   array [\n      struct {\n         :1.2         Focus::      }\n   ]\n', true],
+  ] as const) {
+    writeFileSync(listeners, said)
+    const suite = start(program, { PATH: `${bin}:${process.env.PATH}` })
+    await isShown(suite)
+    expect(/#heard"/.test(readFileSync(join(profile, 'window/open.html'), 'utf8'))).toBe(isHeard)
+    suite.kill('SIGTERM')
+    await suite.ended
+  }
 })
 
 test('a window’s program that hands over to another is no close; one that the person ends is', async () => {

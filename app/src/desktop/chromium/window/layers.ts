@@ -18,6 +18,7 @@ export interface Layer {
   rect: Rect
   visible: boolean
   background: string
+  zooms: boolean
   /** Passes the new size on to the page. */
   place(rect: Rect): void
   /** Sends the page's pictures to the person's browser, or stops. */
@@ -45,6 +46,7 @@ export const viewScene = (layer: Layer, more: Pick<ViewScene, 'focused' | 'shown
   id: layer.id,
   rect: layer.rect,
   background: layer.background,
+  zooms: layer.zooms,
   frame: layer.frame?.scene() ?? null,
   ...more,
 })
@@ -63,6 +65,7 @@ const unplaced = (page: Page) => ({
   rect: { x: 0, y: 0, width: 0, height: 0 },
   visible: true,
   background: 'transparent',
+  zooms: false,
 })
 
 /** Told when a load of the page has ended, in whichever way. */

@@ -55,6 +55,8 @@ export interface ViewScene {
   shown: boolean
   /** Another view lies over all of it: it may show through, but can't be reached. */
   covered: boolean
+  /** Ctrl with +, − and 0 are its own. */
+  zooms: boolean
   /** Null: a page from outside, of which pictures come. */
   frame: FrameScene | null
 }
@@ -183,6 +185,8 @@ export interface Viewport {
   fullscreen: boolean
   /** The system asks for a dark look. */
   dark: boolean
+  /** It asks for less motion. */
+  calm: boolean
 }
 
 /** A page's input as it travels: pictures as base64, dropped files by the name of their upload ('' for none). */

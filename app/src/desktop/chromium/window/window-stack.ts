@@ -360,6 +360,10 @@ export function createWindowStack({ host, seat, hasMenu, changed, invite, closed
         layer.background = color
         changed()
       },
+      keepZoomKeys() {
+        layer.zooms = true
+        changed()
+      },
       close: () => host.closePage(page),
     }
   }

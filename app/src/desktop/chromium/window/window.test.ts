@@ -275,6 +275,39 @@ test('menu shortcuts come before the page; menus open by Alt and by a page’s w
 /** An answer is here before its dialog has left the screen. */
 const dialogsGone = () => tab.locator('dialog').waitFor({ state: 'detached' })
 
+test('the keys that enlarge a browser’s pages enlarge the window, unless a page zooms by them', async () => {
+  const text = add('#ffffff', 0, 0, 500, 700)
+  const drawing = add('#eeeeee', 500, 0, 500, 700)
+  drawing.view.keepZoomKeys()
+  main.show()
+  await tab.locator('canvas.painted').nth(1).waitFor()
+  await tab.evaluate(() => {
+    Object.assign(globalThis, { left: [] })
+    addEventListener(
+      'keydown',
+      ({ key, defaultPrevented }) => defaultPrevented || Reflect.get(globalThis, 'left').push(key),
+    )
+  })
+  const driver = await context.newCDPSession(tab)
+  for (const [x, page, left] of [
+    [200, text, ['=', '-', '0', 'à']],
+    [700, drawing, []],
+  ] as const) {
+    await tab.mouse.click(x, 300)
+    for (const key of ['=', '-', '0', 'b']) await tab.keyboard.press(`Control+${key}`)
+    // As a French keyboard has it.
+    const zero = { key: 'à', code: 'Digit0', windowsVirtualKeyCode: 48, modifiers: 2 }
+    for (const type of ['rawKeyDown', 'keyUp'] as const) await driver.send('Input.dispatchKeyEvent', { type, ...zero })
+    expect(await tab.evaluate(() => Reflect.get(globalThis, 'left').splice(0))).toEqual(left)
+    const pressed = () =>
+      page.inputs.flatMap(input => (input.type === 'key' && input.action === 'down' ? input.key : []))
+    await vi.waitFor(
+      () => expect(pressed().filter(key => key !== 'Control')).toEqual(left.length ? ['b'] : ['=', '-', '0', 'b', 'à']),
+      soon,
+    )
+  }
+})
+
 test('a question outlives a reload; Escape means the answer for leaving', async () => {
   main.show()
   const ask = () =>
@@ -493,6 +526,23 @@ test('further windows lie in the same page: shown once painted, moved, blocking,
   expect(main.isFocused()).toBe(true)
   main.destroy()
   expect(host.asked.at(-1)).toBe('all-closed')
+})
+
+test('a finger moves a window and lets it go', async () => {
+  main.show()
+  const over = windows.createWindow({ width: 400, height: 300, title: 'Reading', background: '#0000ff', parent: main })
+  over.show()
+  const { x, y } = (await tab.getByText('Reading').boundingBox())!
+  const before = over.bounds()
+  const driver = await context.newCDPSession(tab)
+  for (let step = 0; step <= 10; step++)
+    await driver.send('Input.dispatchTouchEvent', {
+      type: step ? 'touchMove' : 'touchStart',
+      touchPoints: [{ x: x + 5 - 10 * step, y: y + 5 + 10 * step }],
+    })
+  await driver.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await tab.mouse.move(500, 500)
+  await vi.waitFor(() => expect(over.bounds()).toEqual({ ...before, x: before.x - 100, y: before.y + 100 }), soon)
 })
 
 test('one browser at a time has the window, and its end is told', async () => {

@@ -52,6 +52,9 @@ test('a box for numbers takes the digits of Arabic and Persian keyboards', async
   await box.pressSequentially('٢٠۲٦')
   expect(await box.inputValue()).toBe('2026')
   await expect.poll(async () => Number((await stored()).copyrightYear)).toBe(2026)
+  // A story between two books.
+  await page.getByLabel('Book number in the series').pressSequentially('1,5')
+  await expect.poll(async () => (await stored()).seriesNo).toBe(1.5)
 })
 
 test('a price is kept as the box shows it, or the box says how', async () => {

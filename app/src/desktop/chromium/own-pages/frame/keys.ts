@@ -175,6 +175,7 @@ export function followKeys(send: Send) {
     if (message.type !== 'keys') return
     if (message.on) take()
     else hasKeys = false
+    if (message.typed) document.execCommand('insertText', false, message.typed)
   })
   keepComposingKeys()
   followShortcuts()

@@ -42,11 +42,19 @@ document.addEventListener('compositionend', () => {
 const TOLD_MS = 1000
 let isTold = location.hash !== HEARD
 let isWaiting = false
+/** Meanwhile, for that page. */
+const typed: string[] = []
+
+function noteTyped({ target, key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
+  if (target === document.body && key.length === 1 && !ctrlKey && !altKey && !metaKey) typed.push(key)
+}
 
 async function waitUntilTold() {
   if (isWaiting) return
   isWaiting = true
+  document.addEventListener('keydown', noteTyped)
   await sleep(TOLD_MS)
+  document.removeEventListener('keydown', noteTyped)
   isTold = true
   bringBackKeys()
 }
@@ -70,7 +78,10 @@ export function focusKeys() {
     if (isTold) holder.contentWindow?.focus()
     else if (holder.dataset.here) void waitUntilTold()
   }
-  tellFrames(frame => ({ type: 'keys', on: frame === holder && isTold }))
+  tellFrames(frame => {
+    const on = frame === holder && isTold
+    return { type: 'keys', on, typed: on ? typed.splice(0).join('') : '' }
+  })
 }
 
 /** The keys are that page's from now on. */

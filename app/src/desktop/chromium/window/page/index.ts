@@ -67,6 +67,7 @@ function viewport(): Viewport {
     visible: document.visibilityState === 'visible',
     fullscreen: document.fullscreenElement !== null,
     dark: darkLook.matches,
+    calm: lessMotion.matches,
   }
 }
 
@@ -79,7 +80,8 @@ function sayViewport() {
 }
 
 const darkLook = matchMedia('(prefers-color-scheme: dark)')
-darkLook.addEventListener('change', sayViewport)
+const lessMotion = matchMedia('(prefers-reduced-motion: reduce)')
+for (const wish of [darkLook, lessMotion]) wish.addEventListener('change', sayViewport)
 for (const name of ['resize', 'focus', 'blur']) window.addEventListener(name, sayViewport)
 for (const name of ['visibilitychange', 'fullscreenchange', 'mouseenter']) document.addEventListener(name, sayViewport)
 

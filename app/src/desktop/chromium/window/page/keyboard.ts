@@ -15,6 +15,10 @@ const asksToPaste = (event: KeyboardEvent) =>
   ((event.ctrlKey || event.metaKey) && !event.altKey && event.keyCode === V) ||
   (event.shiftKey && event.key === 'Insert')
 
+/** A browser enlarges its pages by them. French and Czech keyboards write à or é with the key of the 0. */
+const asksToEnlarge = ({ ctrlKey, metaKey, altKey, key, code }: KeyboardEvent) =>
+  (ctrlKey || metaKey) && !altKey && (/^[-_+=0]$/.test(key) || code === 'Digit0')
+
 /** What a dead key or an input method takes for itself, and the nameless keys of a program that types. */
 const UNNAMED = ['Dead', 'Process', 'Unidentified', 'Compose', '\0']
 const isComposed = (event: KeyboardEvent) => event.isComposing || event.keyCode === 229 || UNNAMED.includes(event.key)
@@ -53,8 +57,9 @@ export function followKeys(windows: Windows, link: Link, menu: () => MenuRow[]) 
   function onKeyDown(event: KeyboardEvent) {
     if (asksToPaste(event)) isPlain = event.shiftKey && event.key !== 'Insert'
     if (isComposed(event) || asksToPaste(event)) return
-    event.preventDefault()
     const entry = entryFor(event, menu())
+    if (!entry && asksToEnlarge(event) && !windows.find(typedIn())?.view.zooms) return
+    event.preventDefault()
     if (entry) {
       if (!event.repeat) link.send({ type: 'menu', item: entry.id })
       return

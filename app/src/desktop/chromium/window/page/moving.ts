@@ -3,6 +3,7 @@ import type { WindowBox } from './boxes.ts'
 import { h } from './dom.ts'
 import type { Link } from './link.ts'
 
+const ENDINGS = ['pointerup', 'pointercancel'] as const
 const EDGES = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw']
 
 /** The rectangle after its edges were pulled by so many pixels; no edges: the whole of it moves. */
@@ -64,8 +65,8 @@ function pull(start: MouseEvent, box: WindowBox, edges: string, link: Link) {
   const end = () => {
     box.isHeld = false
     window.removeEventListener('pointermove', move)
-    window.removeEventListener('pointerup', end)
+    for (const ending of ENDINGS) window.removeEventListener(ending, end)
   }
   window.addEventListener('pointermove', move)
-  window.addEventListener('pointerup', end)
+  for (const ending of ENDINGS) window.addEventListener(ending, end)
 }

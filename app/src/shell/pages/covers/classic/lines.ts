@@ -72,7 +72,7 @@ function lineUnder(E: Editor, press: PointerEvent, overlay: HTMLElement) {
 }
 
 export function pressLine(E: Editor, press: PointerEvent, overlay: HTMLElement) {
-  const onGrip = isOnGrip(press)
+  const onGrip = isOnGrip(press, overlay)
   E.select(onGrip ? E.sel : lineUnder(E, press, overlay))
   const line = chosenLine(E)
   const box = E.placed.find(({ block }) => block.id === E.sel)

@@ -32,7 +32,13 @@ export function drag(press: PointerEvent, on: HTMLElement, { after, move, end }:
   for (const ending of ['pointerup', 'pointercancel']) on.addEventListener(ending, letGo, { signal: over.signal })
 }
 
-export const isOnGrip = ({ target }: Event) => target instanceof Element && target.matches('.cover-grip')
+/** By its place: of all that a finger covers, a browser names the words, which are a button. */
+export function isOnGrip({ clientX, clientY, pointerType }: PointerEvent, overlay: HTMLElement) {
+  const grip = overlay.querySelector<HTMLElement>('.cover-grip')!
+  const { x, y, width, height } = grip.getBoundingClientRect()
+  const reach = pointerType === 'touch' ? grip.offsetWidth : grip.offsetWidth / 2
+  return Math.hypot(clientX - x - width / 2, clientY - y - height / 2) < reach
+}
 
 /** A test of whether a box, turned by its angle and grown by some canvas pixels, holds the press. */
 export function holdsPress({ dpr }: Editor, press: MouseEvent, overlay: HTMLElement) {

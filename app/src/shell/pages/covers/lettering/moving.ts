@@ -92,7 +92,7 @@ function partUnder(E: Editor, press: PointerEvent, overlay: HTMLElement) {
 }
 
 export function pressLettering(E: Editor, press: PointerEvent, overlay: HTMLElement) {
-  const onGrip = isOnGrip(press)
+  const onGrip = isOnGrip(press, overlay)
   if (E.layerMode) return follow(E, press, overlay, layerGesture(E, onGrip))
   const part = onGrip ? E.placed.find(({ block }) => block.id === E.sel) : partUnder(E, press, overlay)
   E.select(part?.block.id ?? '')

@@ -41,6 +41,25 @@ test('words follow the pointer, and are moved and sized on this shape of the cov
   expect((await saved(doc.id)).vector.layer).toEqual({ book: { dx: expect.closeTo(0.1), dy: 0, scale: 0.3 } })
 })
 
+test('a finger on the grip sizes the words, though it covers them too', async () => {
+  const { page, edit, saved, drag, words, main } = await open()
+  const doc = await storedCover(main, { design: QFTitleArt.newDesign({ look: 'clean' }) })
+  await edit(doc)
+  await drag(words(/^Author/), 2, 0)
+  const grip = (await page.locator('.cover-grip').boundingBox())!
+  const driver = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove', down: number) =>
+    driver.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: [{ x: grip.x, y: grip.y + down, radiusX: 12, radiusY: 12 }],
+    })
+  await touch('touchStart', 0)
+  for (const down of [10, 20, 30]) await touch('touchMove', down)
+  await driver.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  const ops = async () => (await saved(doc.id)).vector.ops
+  await expect.poll(ops).toEqual([{ to: 'author', fmt: 'book', set: { size: expect.stringMatching(/^\+/) } }])
+})
+
 test('by keyboard alone: words are chosen, moved, restyled, hidden and shown again', async () => {
   const { page, edit, saved, words, button, focused, barriers, main } = await open()
   const doc = await storedCover(main, { size: 'square' })
