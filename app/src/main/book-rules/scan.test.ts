@@ -342,4 +342,8 @@ test('lines that were broken at a width are one paragraph, and each typed line i
   expect(found(wrapped, 'quotes')).toEqual([[wrapped.slice(wrapped.indexOf('Then')), '', why]])
   expect(found('"Late\nNell said "yes\nThen she went', 'quotes')).toHaveLength(2)
   expect(found(`He ${words(34)}\nand ${words(34)}\nso ${words(3)}.`, 'long')).toHaveLength(1)
+  // Verse and lists are typed so.
+  const list = 'butter\ntwo eggs\nhoney from the mill\n'.repeat(20)
+  expect(found(`${list}\n${wrapped}`, 'long')).toEqual([])
+  expect(found(list, 'long')).toEqual([])
 })

@@ -122,16 +122,25 @@ export function paragraphsOf(text: string): Piece[] {
   })
 }
 
+/** No text was broken at a width as narrow; verse and lists are. */
+const NARROW = 40
+/** Of a full line, so much is filled where the next goes on. */
+const LEAST_FULL = 0.6
+
 /** The same where a text's lines were broken at a width, as in one from a PDF: such a paragraph holds its line breaks. */
 export function wholeParagraphs(text: string): Piece[] {
   const lines = paragraphsOf(text)
   const typed = lines.map(({ text }) => text)
   if (!areBroken(typed)) return lines
   const { areParagraphs, begin } = meantLines(typed)
-  if (areParagraphs) return lines
+  const follows = (at: number) => at > 0 && /\S/.test(typed[at]) && /\S/.test(typed[at - 1])
+  const widths = typed.flatMap((line, at) => (follows(at) ? line.length : [])).sort((a, b) => a - b)
+  const width = widths[Math.floor(widths.length * 0.8)]
+  if (areParagraphs || width < NARROW) return lines
   const whole: Piece[] = []
   for (const [at, line] of lines.entries())
-    if (at && typed[at].trim() && typed[at - 1].trim() && !begin.has(at)) whole.at(-1)!.text += `\n${line.text}`
+    if (follows(at) && !begin.has(at) && typed[at - 1].length >= width * LEAST_FULL)
+      whole.at(-1)!.text += `\n${line.text}`
     else whole.push({ ...line })
   return whole
 }

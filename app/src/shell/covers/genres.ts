@@ -301,7 +301,7 @@ const TABLE = {
     words: {
       brief: null,
       typed:
-        /nonfiction|non-fiction|self-help|how to|cook(?:book|ing|ery)|recipe|(?:text|work|hand)book|physics|mathematics|chemistry|biology|psychology|philosophy|gardening|business|devotional|\b(?:guide|science)$|kochbuch|lehrbuch|sachbuch|ratgeber|recettes|recetas|ricette/,
+        /nonfiction|non-fiction|self-help|how to|^(?!.*(?:novel|fic(?:tion|ci)|\broman\b|\bstor(?:y|ies)\b|\btales?\b|saga|satir|com[eé]d|humou?r|funny|drama|murder|poe[mt])).*(?:cook(?:book|ing|ery)|recipe|(?:text|work|hand)book|physics|mathematics|chemistry|biology|psychology|philosophy|gardening|business|devotional|\b(?:guide|science)$|kochbuch|lehrbuch|sachbuch|ratgeber|recettes|recetas|ricette)/,
       notes: null,
     },
     art: 'modern non-fiction cover artwork, one simple bold idea, clean shapes, flat colour, plenty of empty space',

@@ -59,6 +59,10 @@ test('the date and the address around a printed web page tell nothing of its wid
     ['http://salt.example/the-long-road/the-last-version/index.html  1/9', 30],
   )
   expect(paragraphs([date, ...text, address])).toHaveLength(2)
+  // Nor of how far its lines are apart.
+  const talk = ['ANNA. Late.', 'TOM. Very.', 'ANNA. Why?', 'TOM. Fog.'].map((line): [string, number] => [line, 200])
+  const play = page(...talk, [''], ['Act Two', 300], [''], ['ANNA. Early.', 200])
+  expect(paragraphs([date, ...play, { ...address, base: 100 }])).toContain('Act Two ')
   const poem = page(['It rained on the quay', 200], ['And Osric was away', 200], ['And nobody knew', 200])
   const [title] = page(['THE SALT ROAD AND OTHER POEMS', 300])
   expect(paragraphs([title, ...poem]).slice(1)).toEqual(['And Osric was away', 'And nobody knew'])

@@ -35,9 +35,9 @@ export function markParagraphs(lines: readonly PlacedLine[]) {
   // Columns, or tables: nothing is sure there.
   if (written.filter(line => line.left > (left + right) / 2).length > written.length / 5) return
   const height = middle(written.map(line => line.height))
-  const steps = written.slice(1).map((line, n) => written[n].base - line.base)
+  const steps = set.slice(1).map((line, n) => set[n].base - line.base)
   // On a page of talk most lines are parted, and the few that go on tell how far off the next line is.
-  const within = steps.filter((_, n) => /^\s*\p{Ll}/u.test(written[n + 1].text))
+  const within = steps.filter((_, n) => /^\s*\p{Ll}/u.test(set[n + 1].text))
   const step = middle(within.length ? within : steps)
   for (const [n, line] of written.slice(1).entries()) {
     const before = written[n]

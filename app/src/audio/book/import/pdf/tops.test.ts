@@ -124,6 +124,9 @@ test('over a textbook’s pages, which end no sentence, numbers tell running tit
   // A picture's page has none, and the poems after it are counted on.
   const poems = ['1', '2', '3', '', '4', '5', '6', '7'].map(number => page(number ? [number] : [], true))
   expect(left(poems).flat()).toHaveLength(7)
+  // Some days stand lower on their pages, as their text is short.
+  const days = [1, 2, 3, 4, 5, 6, 7, 8].map(n => page([[`Day ${n}`, 11, n % 4 ? 30 : 60]], true))
+  expect(left(days).flat()).toHaveLength(8)
 })
 
 test.each([

@@ -191,7 +191,7 @@ function areRunning(row: readonly Top[], tops: readonly Top[], leastNumbers: num
   const countsPages = (top: Top, least = LEAST_PAGES) => count(set, other => other.shift === top.shift) >= least
   if (going >= set.length * LEAST_GOING_ON)
     return count(set, top => comesAgain(top) || countsPages(top)) >= set.length * LEAST_KNOWN
-  if (leastAlike < Infinity && leavePagesOut(set)) return true
+  if (leastAlike < Infinity && leavePagesOut(set, tops)) return true
   const isNumber = (top: Top) => /^\d+$/.test(top.name) && top.shift < LEAST_YEAR && countsPages(top, leastNumbers)
   return count(set, top => !top.isLarge && (comesAgain(top) || isNumber(top))) >= set.length * leastAlike
 }
@@ -201,13 +201,14 @@ const LEAST_COUNTED = 1 / 2
 
 /**
  * Whether a row's numbers keep their distance to the pages and leave some out, as those under which a chapter begins. Poems
- * and days are counted one by one.
+ * and days are counted one by one, though some may stand lower on their pages and so in another row.
  */
-function leavePagesOut(row: readonly Top[]) {
+function leavePagesOut(row: readonly Top[], tops: readonly Top[]) {
   const shifts = new Set(row.map(top => top.shift).filter(shift => shift < LEAST_YEAR))
   const byShift = [...shifts].map(shift => row.filter(top => top.shift === shift))
   const counted = byShift.reduce((most, tops) => (tops.length > most.length ? tops : most), [])
-  const isEach = counted.length && counted.at(-1)!.page - counted[0].page < counted.length
+  const all = tops.filter(top => top.shift === counted[0]?.shift)
+  const isEach = all.length && all.at(-1)!.page - all[0].page < all.length
   return !isEach && counted.length >= Math.max(LEAST_PAGES, row.length * LEAST_COUNTED)
 }
 

@@ -40,6 +40,7 @@ C# # ##`
 test('a table keeps its rows, without the line that parts its head from them', () => {
   const text = '# Bread\n\n| Gas | °C |\n|:--- | ---:|\n| 4 | - |\n\nGas | °C\n--- | ---\n4 | 180\n\n---\n\nEat.'
   expect(read(text).chapters).toEqual([['Bread', '| Gas | °C |\n| 4 | - |\n\nGas | °C\n4 | 180\n\n* * *\n\nEat.']])
+  expect(read('# Bread\n\nMix.\n\n|--|\n\nEat.').chapters).toEqual([['Bread', 'Mix.\n\n|--|\n\nEat.']])
 })
 
 test('speech keeps its dash, a list that holds none has no signs', () => {

@@ -107,7 +107,7 @@ export function readMarkdown(source: string, options: ImportOptions) {
   const marked = named.text
     .replace(/^#{1,3}[ \t]+/gm, '\n# ')
     // Under the heads of a table.
-    .replace(/^(?=.*--)(?=.*\|)[|: \t-]+$\n?/gm, '')
+    .replace(/^(?=.*--)(?=.*\|)(?<=\|.*\n)[|: \t-]+$\n?/gm, '')
     .replace(/!\[[^[\]\n]*\](?:\((?:[^()\n]|\([^()\n]*\))*\)|\[[^[\]\n]*\])/g, '')
     // Where the pictures themselves stand, a letter for each six bits.
     .replace(/^\[[^[\]\n]+\]:[ \t]*<?data:.*/gm, '')

@@ -46,6 +46,9 @@ test('what an editor deleted is gone, also a whole paragraph, and one whose end 
   const told = ['It rained all day.', 'He waited.', 'The ferry ran.', 'The lamp went out.', 'It was May.']
   expect(readRtf(rtf)).toEqual({ text: told.join('\n\n'), notes: '' })
   expect(readRtf(rtf, true).text.replace(/\*/g, '')).toBe(told.join('\n\n'))
+  const moved =
+    '{\\rtf1 {\\mvf She left.\\par }He waited.\\par {\\mvt She left.}\\par \\deleted Gone.\\pard\\plain It was May.}'
+  expect(rtfToText(moved)).toBe('He waited.\n\nShe left.\n\nIt was May.')
 })
 
 test('an empty line beside a heading is no scene break', () => {

@@ -236,7 +236,7 @@ export function readRtf(rtf: string, marks = false) {
       group.heading = false
     } else if (word === 's' || word === 'outlinelevel') {
       group.heading ||= parameter !== null && (word === 's' ? styles.has(parameter) : parameter <= HIGHEST)
-    } else if (word === 'deleted') {
+    } else if (word === 'deleted' || word === 'mvf') {
       flush()
       const isEnd = DELETED_END.test(rtf.slice(TOKEN.lastIndex - 13, TOKEN.lastIndex))
       if (!isEnd) group.deleted = parameter !== 0
@@ -247,7 +247,7 @@ export function readRtf(rtf: string, marks = false) {
       group.font = parameter ?? font
     } else if (DRESS.has(word)) {
       flush()
-      if (word === 'plain') group.font = font
+      if (word === 'plain') [group.font, group.deleted] = [font, false]
       if (word !== 'b') group.italic = word === 'i' && parameter !== 0
       if (word !== 'i') group.bold = word === 'b' && parameter !== 0
     }

@@ -1,7 +1,9 @@
 // The converter leaves a Word file's formulas out. Here each becomes a line of text: v=(x₂−x₁)/t
 
-const AROUND = /<m:oMathParaPr>.{0,2000}?<\/m:oMathParaPr>|<\/?m:oMathPara>/gs
-const [START, END] = ['<m:oMath>', '</m:oMath>']
+const AROUND = /<m:oMathParaPr>.{0,2000}?<\/m:oMathParaPr>|<\/?m:oMathPara\b[^<>]*>/gs
+/** Some programs name the namespace in each. */
+const START = /<m:oMath\b[^<>]*>/
+export const FORMULA_END = '</m:oMath>'
 const TOKEN = /<(\/?)m:(\w+)(?:\s+m:val="([^"]*)")?[^<>]*?(\/?)>|<[^<>]*>|[^<>]+/g
 
 const isOne = (text: string) => /^(?:.|\p{L}[\p{M}₀-₉⁰¹²³⁴-⁹]*|[\p{N}.,]+|\([^()]*\))$/u.test(text)
@@ -59,8 +61,8 @@ function lineOf(formula: string) {
 export function withFormulas(document: string) {
   const [before, ...pieces] = document.replace(AROUND, '').split(START)
   const written = pieces.map(piece => {
-    const [formula, ...after] = piece.split(END)
-    return `<w:r><w:t xml:space="preserve">${lineOf(formula)}</w:t></w:r>${after.join(END)}`
+    const [formula, ...after] = piece.split(FORMULA_END)
+    return `<w:r><w:t xml:space="preserve">${lineOf(formula)}</w:t></w:r>${after.join(FORMULA_END)}`
   })
   return before + written.join('')
 }

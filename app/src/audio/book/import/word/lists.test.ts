@@ -157,6 +157,9 @@ describe('headings that Word numbers by their style', () => {
     ])
     const chapters = ['Chapter 1: The Quay', 'Chapter 2: Rain']
     expect(await titles('Chapter %1:', ['The Quay', 'Rain'])).toEqual([chapters, chapters])
+    // What Word took for a list.
+    const plain = ['The Quay', 'Rain']
+    expect(await titles('-', plain)).toEqual([plain, plain])
   })
 
   test('open chapters by their numbers alone', async () => {

@@ -179,8 +179,8 @@ export function withListNumbers(
     const rest = text.slice(at, at + LONGEST_SETTINGS)
     const isHeading = headings.has(style) || /^heading/i.test(style)
     const isEmpty = !rest.slice(0, rest.indexOf('</w:p>')).includes('<w:t')
-    // The number may be all that a heading says.
-    if (!write || !form || (isEmpty ? !isHeading : !isWanted(form))) return whole
+    // The number may be all that a heading says, a dash tells nothing of it.
+    if (!write || !form || (isEmpty ? !isHeading : !isWanted(form)) || (isHeading && DASH.test(form))) return whole
     const number = form.replace(/%(\d)/g, (_, level: string) => {
       const n = Number(level) - 1
       return (kind[n]?.write ?? String)(count[n] ?? kind[n]?.start ?? 1)

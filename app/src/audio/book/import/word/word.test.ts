@@ -119,6 +119,18 @@ test.each([
   expect(parts.map(part => part.text.split('\n\n'))).toEqual([told])
 })
 
+test('between stanzas with an empty line there is one gap, whose lines end within one paragraph too', async () => {
+  const stanza = (...lines: string[]) => paragraph(lines.join('</w:t><w:br/><w:t>'))
+  const [first, second] = [stanza('I went down', 'to the water'), stanza('I left him', 'to the night')]
+  const { parts } = await readWord(wordFile(first, BLANK, second, BLANK, paragraph('Salt'), BLANK, first), {
+    marks: true,
+    keepShort: true,
+  })
+  const lines = ['I went down', 'to the water']
+  const told = [...lines, '\u00a0', 'I left him', 'to the night', '\u00a0', 'Salt', '\u00a0', ...lines]
+  expect(parts[0].text.split('\n\n')).toEqual(told)
+})
+
 test('a formula stands in its sentence as a line of text, and leaves no gap where it stands alone', async () => {
   const t = (text: string) => `<m:r><w:rPr/><m:t>${text}</m:t></m:r>`
   const low = (text: string, sub: string) => `<m:sSub><m:e>${t(text)}</m:e><m:sub>${t(sub)}</m:sub></m:sSub>`
@@ -128,7 +140,7 @@ test('a formula stands in its sentence as a line of text, and leaves no gap wher
   const root = `<m:rad><m:deg/><m:e><m:d><m:dPr><m:begChr m:val="|"/><m:endChr m:val="|"/></m:dPr><m:e>${t('a&lt;b')}</m:e></m:d></m:e></m:rad>`
   const body = [
     `<w:p><w:r><w:t xml:space="preserve">Its speed is </w:t></w:r>${speed}<w:r><w:t>, as we saw.</w:t></w:r></w:p>`,
-    `<w:p><m:oMathPara><m:oMathParaPr><m:jc m:val="left"/></m:oMathParaPr><m:oMath>${sum}${t('+')}${root}</m:oMath></m:oMathPara></w:p>`,
+    `<w:p><m:oMathPara xmlns:m="m"><m:oMathParaPr><m:jc m:val="left"/></m:oMathParaPr><m:oMath xmlns:m="m">${sum}${t('+')}${root}</m:oMath></m:oMathPara></w:p>`,
     ...['It rained.', 'She read on.', 'He slept.'].map(line => paragraph(line)),
   ]
   const { parts } = await readWord(wordFile(...body), { marks: true, keepShort: true })

@@ -13,7 +13,7 @@ import type { ImportOptions } from '../result.ts'
 import { asParagraph, htmlToText, partsFromMarked } from '../textform.ts'
 import { titleInWord } from '../title-page.ts'
 import { fromFirstChapter, nameMore, withBoldHeadings, withBoldLines } from './bold-names.ts'
-import { withFormulas } from './formulas.ts'
+import { FORMULA_END, withFormulas } from './formulas.ts'
 import { withWordsHeadings } from './headings.ts'
 import { withStyledItalics } from './italics.ts'
 import { OLD_SETTINGS, PAGE_TAB, saysMore, withListNumbers } from './lists.ts'
@@ -55,7 +55,7 @@ const withoutMoved = (document: string) => document.replace(/(<\/?w:)moveFrom(?=
 /** What the converter can't read as it stands, by signs that tell it. */
 const REWORDED = [
   [['<w:ruby>', '\\up'], withReadings],
-  [['<m:oMath>'], withFormulas],
+  [[FORMULA_END], withFormulas],
   [['<w:moveFrom '], withoutMoved],
 ] as const
 
@@ -128,8 +128,8 @@ function lightened(document: string, headings: ReadonlySet<string>, marks = fals
         if (n % 2 === 0) return piece
         // Where it holds several paragraphs, a cell of a table must not pass for one line.
         const more = piece.includes('\u0003') ? '<w:br/>' : ''
-        // Nor may prose pass for verse, which is told by its length.
-        const room = '\u0002'.repeat(Math.min(piece.length, 100))
+        // Nor may prose, several lines or an empty one pass for a verse, which is told by its length.
+        const room = '\u0002'.repeat(piece.trim() && !more ? Math.min(piece.length, 100) : 100)
         return `<w:p><w:r><w:t>\u0001${n}\u0001${room}</w:t>${more}</w:r></w:p>`
       })
       .join(''),
