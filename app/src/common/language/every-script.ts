@@ -39,6 +39,9 @@ export const SENTENCE_ENDS = '.!?…‥。．！？｡\u037e؟۔।॥።։။�
 /** What may follow such a mark and still belongs to its sentence, for the same use. */
 export const CLOSING_MARKS = '"\'”’»«›‹“」』】〉》）)\\]'
 
+/** What opens speech, for the same use. A German one is „so“ or »so«, a Swedish one ”so”. */
+export const OPENING_MARKS = '"\'“”‘„‚«»‹›「『'
+
 // A Greek question ends with the sign that is a semicolon elsewhere.
 const ENDED = new RegExp(`(?:[${SENTENCE_ENDS}]|(?<=\\p{Script=Greek});)[${CLOSING_MARKS}\\s⁰¹²³⁴-⁹]*$`, 'u')
 

@@ -1,7 +1,14 @@
 // Between the paragraphs of a text stand blank lines, and a paragraph's lines are one. Whoever pastes a chapter from Word
 // brings a line for each paragraph instead, and many who type do so for what is said in turn.
 
-import { blankBetween, CLOSING_MARKS, endsSentence, hasSquareLetters, SENTENCE_ENDS } from './every-script.ts'
+import {
+  blankBetween,
+  CLOSING_MARKS,
+  endsSentence,
+  hasSquareLetters,
+  OPENING_MARKS,
+  SENTENCE_ENDS,
+} from './every-script.ts'
 
 /** No text was broken at such a width, and hardly a sentence is as long. */
 const LONG = 240
@@ -28,7 +35,7 @@ const LEAST_IN_TALK = 1 / 40
 const MOST_GAPS = 1 / 8
 /** Of so many, one is the only scene break of a short text. */
 const LEAST_LINES = 4
-const SPEECH = /^[“„"«»‹›‘'「『—–-]/
+const SPEECH = new RegExp(`^[${OPENING_MARKS}—–-]`)
 /** In Chinese and Japanese a blank as wide as a letter sets in a paragraph's first line. */
 const SET_IN = /^\u3000\s*\S/
 

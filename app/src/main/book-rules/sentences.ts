@@ -1,4 +1,4 @@
-import { CLOSING_MARKS, endsSentence, SENTENCE_ENDS } from '../../common/language/every-script.ts'
+import { CLOSING_MARKS, endsSentence, OPENING_MARKS, SENTENCE_ENDS } from '../../common/language/every-script.ts'
 import { firstAbove } from './stretches.ts'
 import { lineEnd, lineStart, type Piece } from './text.ts'
 
@@ -6,7 +6,7 @@ export interface Sentence extends Piece {
   end: number
 }
 
-const OPENING_MARKS = '"\'“‘„‚«»‹›(（「『¿¡*–—'
+const OPENERS = `${OPENING_MARKS}(（¿¡*–—`
 const CLOSED = `[${CLOSING_MARKS}*]*(?:[ \\u00a0\\u202f]»)?`
 
 /**
@@ -16,7 +16,7 @@ const CLOSED = `[${CLOSING_MARKS}*]*(?:[ \\u00a0\\u202f]»)?`
 const BOUNDARY = new RegExp(
   [
     '\\n',
-    `([${SENTENCE_ENDS}]${CLOSED})[^\\S\\n]+(?=[${OPENING_MARKS}]{0,3}[\\p{Lu}\\p{Lt}\\p{Lo}\\p{Nd}])`,
+    `([${SENTENCE_ENDS}]${CLOSED})[^\\S\\n]+(?=[${OPENERS}]{0,3}[\\p{Lu}\\p{Lt}\\p{Lo}\\p{Nd}])`,
     `([。．！？｡](?:[」』】》）”’]+(?=[「『（“‘]))?)(?![${CLOSING_MARKS}${SENTENCE_ENDS}])`,
   ].join('|'),
   'gu',

@@ -4,7 +4,7 @@
 import { endsSentence } from '../../../common/language/every-script.ts'
 import { namesContents } from '../../../common/language/heading-words.ts'
 import { countIn } from './chapter-numbers.ts'
-import { hasHeadingForm, isHeading } from './headings.ts'
+import { HEAD_WORDS, hasHeadingForm, isHeading } from './headings.ts'
 import { isStory } from './story.ts'
 import { keyOf } from './titles.ts'
 
@@ -26,7 +26,7 @@ export const WIDE_BLANK = '\u2001'
 const PAGE = /(?<=\S)(?:\s{2,}|\s*[\t\u2063]\s*|\s*\.(?:\s?\.){2,}[\s.]*)(?:\p{Nd}{1,4}|[ivxlcdm]{1,7})\.?$/iu
 const LONGEST_PAGE = 200
 /** "Chapter 4. ", "IV — " */
-const NUMBER = /^(?:(?:chapter|chap\.|book|part|volume|letter|act|canto)\s+)?(?:[ivxlcdm]+|\d{1,3})[.:\s—–-]+/i
+const NUMBER = new RegExp(String.raw`^(?:${HEAD_WORDS}\s+)?(?:[ivxlcdm]+|\d{1,3})[.:\s—–-]+`, 'i')
 
 /** Most lines of a book end otherwise, and are done with there. */
 const PAGE_END = /[\p{Nd}ivxlcdm]\.?$/iu

@@ -2,7 +2,7 @@ import { inCapitals } from '../../../common/language/every-script.ts'
 import { isNamedPart } from '../../../common/language/heading-words.ts'
 import { SCENE_RX } from './scenes.ts'
 
-const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|canto)`
+export const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|canto)`
 const ORDINALS = 'first|second|third|fourth|fifth|sixth|seventh|eighth|ninth|tenth|last'
 
 /** A line that begins with a word set over chapters. */

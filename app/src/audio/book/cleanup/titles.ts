@@ -1,11 +1,10 @@
 import { bookLanguage } from '../../../common/language/book-language.ts'
 import { countWords, endsSentence } from '../../../common/language/every-script.ts'
-import { isHeading, isShouted, NUMBER_WORDS, titleLike } from './headings.ts'
+import { standardRoman } from '../speech/normalize.ts'
+import { HEAD_WORDS, isHeading, isShouted, NUMBER_WORDS, titleLike } from './headings.ts'
 
-const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|canto)`
 const NUMBERED_WITH_STOP = new RegExp(String.raw`^${HEAD_WORDS}\s+(?:[ivxlcdm]{1,8}|\d{1,4})\.$`, 'i')
 const ROMAN_NUMBERED = new RegExp(String.raw`^(${HEAD_WORDS}\s+)([ivxlcdm]{1,8})\b`, 'i')
-const VALID_ROMAN = /^(?=.)M{0,3}(?:CM|CD|D?C{0,3})(?:XC|XL|L?X{0,3})(?:IX|IV|V?I{0,3})$/
 /** In Turkish the small letter of I has no dot. */
 const ROMAN_LETTERS = /(?<![\p{L}\p{N}_'’])[IVXLCDM][ivxlcdmı]+(?![\p{L}\p{N}_])/gu
 /** An A at the end or with a full stop is a letter: Plan A. */
@@ -26,7 +25,7 @@ export function languageIn(texts: readonly string[]) {
 /** Whether a word of a shouted title is a numeral; short ones that spell a name or a word (Li, Mix) only on their own. */
 function isNumeral(word: string, after: string, at: number) {
   const isWord = /^(?:Li|Liv|Ci)$/.test(word) || (word.length < 4 && /[dm]/i.test(word))
-  return VALID_ROMAN.test(upper(word)) && (!isWord || (at === 0 && word !== 'Mix' && /^(?:$|[.:])/.test(after)))
+  return standardRoman(upper(word)) > 0 && (!isWord || (at === 0 && word !== 'Mix' && /^(?:$|[.:])/.test(after)))
 }
 
 function staysCapital(word: string, before: string) {
@@ -70,7 +69,7 @@ export function tidyTitle(title: string, language = () => '') {
       // In French a blank stands before the colon, and a small letter after it.
       .replace(/(?<=\S: )[a-z]/g, upper)
       .replace(ROMAN_NUMBERED, (whole, head: string, numeral: string) =>
-        VALID_ROMAN.test(upper(numeral)) ? head + upper(numeral) : whole,
+        standardRoman(upper(numeral)) ? head + upper(numeral) : whole,
       )
   )
 }

@@ -113,7 +113,7 @@ function toRoman(value: number) {
 }
 
 /** A numeral's value when it is in standard form and no higher than `most`, else 0. */
-function standard(numeral: string, most: number) {
+export function standardRoman(numeral: string, most = 3999) {
   const value = fromRoman(numeral)
   return value <= most && toRoman(value) === numeral ? value : 0
 }
@@ -138,11 +138,11 @@ export const music = (text: string) =>
 export const romans = (text: string) =>
   text
     .replace(/^([IVXLC]{1,7})\.(?=\s+\p{Lu}[^.!?]{0,70}$)/u, (match, numeral: string) => {
-      const value = standard(numeral, 99)
+      const value = standardRoman(numeral, 99)
       return value ? `${capital(cardinal(value))}.` : match
     })
     .replace(TITLE_CASE_NUMERAL, (match, part: string, numeral: string) =>
-      standard(numeral.toUpperCase(), 399) ? `${part} ${numeral.toUpperCase()}` : match,
+      standardRoman(numeral.toUpperCase(), 399) ? `${part} ${numeral.toUpperCase()}` : match,
     )
     .replace(NUMERAL, (match, part: string, numeral: string, at: number, all: string) => {
       if (numeral === 'I' && isPronounAfterPart(all, at, match)) return match
@@ -154,11 +154,11 @@ export const romans = (text: string) =>
     .replace(COUNTED_EVENT, (match, name: string, numeral: string, at: number, all: string) => {
       // The World War I memorial is no speaker's.
       if (numeral === 'I' && name !== 'World War' && isPronounAfterPart(all, at, match)) return match
-      const value = standard(numeral, 89)
+      const value = standardRoman(numeral, 89)
       return value ? `${name} ${capital(cardinal(value))}` : match
     })
     .replace(RULER, (match, name: string, numeral: string, _: string | undefined, at: number, all: string) => {
-      const value = standard(numeral, 39)
+      const value = standardRoman(numeral, 39)
       if (!value || isInitial(numeral, all.slice(at + match.length))) return match
       if (numeral === 'I' && isPronounAfterName(all, at, match)) return match
       return `${name} the ${capital(ordinal(value))}`

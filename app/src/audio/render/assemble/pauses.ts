@@ -1,4 +1,4 @@
-import { countWords } from '../../../common/language/every-script.ts'
+import { countWords, OPENING_MARKS } from '../../../common/language/every-script.ts'
 import { clamp } from '../../../common/values.ts'
 
 /** What a pause is shaped by, for the line before it and the line after it. */
@@ -13,8 +13,10 @@ export interface Spoken {
   speech: boolean
 }
 
-/** Whether a text starts with an opening quote. A German one is „so“ or »so«, a Swedish one ”so”. */
-export const opensQuote = (text: string) => /^\s*[“”‘"„‚«»‹›「『]/.test(text)
+const OPENS = new RegExp(`^\\s*[${OPENING_MARKS}]`)
+const GOES_ON = new RegExp(`^(?:[${OPENING_MARKS}\\s]*\\p{Ll}|\\s*[,،、，と])`, 'u')
+
+export const opensQuote = (text: string) => OPENS.test(text)
 const closesQuote = (text: string) => /[”’"“«»‹›」』]\s*$/.test(text)
 
 /** A number from 0 to 0.9999, always the same for one id. */
@@ -71,8 +73,7 @@ const isShort = ({ kind, text }: Turn) => kind !== 'quote' && (text.match(/[\p{L
 export function turnGap(a: Turn | null | undefined, b: Turn | null | undefined, pause: number) {
   if (!a || !b || (a.voice === b.voice && a.kind === b.kind)) return pause
   // „Neun“, sagte sie. 「九」と言った。
-  const carriesOn =
-    /[,;:—–،؛、，：-][”’"'“«»‹›」』]?\s*$/.test(a.text) || /^(?:[“‘"'\s]*\p{Ll}|\s*[,،、，と])/u.test(b.text)
+  const carriesOn = /[,;:—–،؛、，：-][”’"'“«»‹›」』]?\s*$/.test(a.text) || GOES_ON.test(b.text)
   if (carriesOn) return Math.max(0.1, 0.45 * pause)
   if (isShort(a) || isShort(b)) return Math.max(0.12, 0.65 * pause)
   return a.voice === b.voice ? pause : Math.max(0.12, 0.6 * pause)

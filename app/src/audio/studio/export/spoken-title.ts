@@ -1,6 +1,6 @@
 import { endsSentence, inCapitals } from '../../../common/language/every-script.ts'
 import { isNamedPart } from '../../../common/language/heading-words.ts'
-import { cardinal, fromRoman } from '../../book/speech/normalize.ts'
+import { cardinal, standardRoman } from '../../book/speech/normalize.ts'
 
 /** Short words that are no acronyms. */
 const TITLE_WORDS = new Set(
@@ -18,7 +18,8 @@ const SHORT_FORMS: Record<string, string> = {
   epi: 'Episode',
 }
 
-const NUMERAL = /^(?=.)C{0,3}(?:XC|XL|L?X{0,3})(?:IX|IV|V?I{0,3})$/
+/** No book has more chapters in such numbers. */
+const numberIn = (numeral: string) => standardRoman(numeral, 399)
 
 const undecorated = (title: string) =>
   title
@@ -31,7 +32,7 @@ function unshouted(title: string) {
   const letters = title.match(/\p{L}/gu) ?? []
   if (letters.length < 6 || !letters.every(letter => /\p{Lu}/u.test(letter))) return title
   return title.replace(/\p{Lu}[\p{Lu}'’]*/gu, word =>
-    (word.length <= 3 && !TITLE_WORDS.has(word)) || NUMERAL.test(word) ? word : word[0] + word.slice(1).toLowerCase(),
+    (word.length <= 3 && !TITLE_WORDS.has(word)) || numberIn(word) ? word : word[0] + word.slice(1).toLowerCase(),
   )
 }
 
@@ -47,7 +48,7 @@ const LEADING_NUMERAL = /^(?:[IVXLC]{2,7}(?= |$|[.:—–-](?: |$))|[IVXLC](?=$|
 
 const numberSaid = (title: string) =>
   title.replace(LEADING_NUMERAL, numeral =>
-    NUMERAL.test(numeral) ? cardinal(fromRoman(numeral)).replace(/^./, letter => letter.toUpperCase()) : numeral,
+    numberIn(numeral) ? cardinal(numberIn(numeral)).replace(/^./, letter => letter.toUpperCase()) : numeral,
   )
 
 /** XII and Kapitel XII: every voice says 12 in its own language. */
@@ -59,10 +60,10 @@ function saidAbroad(title: string, lang: string) {
   const calm = !inCapitals(text)
     ? text
     : text.replace(/\p{L}[\p{L}\p{M}'’]*/gu, word =>
-        NUMERAL.test(word) ? word : word[0] + word.slice(1).toLocaleLowerCase(lang),
+        numberIn(word) ? word : word[0] + word.slice(1).toLocaleLowerCase(lang),
       )
   const figures = calm.replace(FOREIGN_NUMERAL, (found, word = '', numeral: string) =>
-    NUMERAL.test(numeral) ? word + fromRoman(numeral) : found,
+    numberIn(numeral) ? word + numberIn(numeral) : found,
   )
   // 4. Kapitel, 2. Bölüm: the fourth, the second.
   if (/^\d+\. /.test(figures) && isNamedPart(figures)) return /[\d.!?…]$/.test(figures) ? figures : `${figures}.`
