@@ -1,11 +1,10 @@
 // Whole novels that nobody damaged, for measuring what the rules do to them.
 
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { inflateSync } from 'node:zlib'
-import { readBook } from '../../audio/book/import/read-file.ts'
+import { readNovel } from '../../../test/novels.ts'
 import type { ChapterText } from '../../common/records/finding.ts'
 import { curl } from '../../shell/pub-rules/curl.ts'
 
@@ -43,11 +42,6 @@ function linesOf(table: Buffer) {
   return lines
 }
 
-async function read(bytes: Uint8Array, file: string): Promise<Novel> {
-  const { title, chapters } = await readBook(bytes, file, { keepShort: true, marks: true })
-  return { name: title, chapters: chapters.map(({ title, text }) => ({ title, text })) }
-}
-
 /** As an author types it today: a paragraph is one line, quotation marks are curly and dashes long. */
 const asTypedToday = (text: string) =>
   curl(
@@ -70,9 +64,9 @@ export async function austen(): Promise<Novel[]> {
       at += 4 + engine.bytesWritten
       const text = linesOf(buffer).join('\n')
       if (text.length < SHORTEST) continue
-      const { name, chapters } = await read(Buffer.from(text), 'austen.txt')
+      const { title, chapters } = await readNovel('austen.txt', Buffer.from(text))
       novels.push({
-        name: text.trimStart().split('\n')[0] || name,
+        name: text.trimStart().split('\n')[0] || title,
         chapters: chapters.map(({ title, text }) => ({ title, text: asTypedToday(text) })),
       })
     }
@@ -80,16 +74,4 @@ export async function austen(): Promise<Novel[]> {
     console.log(`(without Jane Austen’s novels: ${(error as Error).message.split('\n')[0]})`)
   }
   return novels
-}
-
-/** Books of a folder, or one book, in any form that the suite reads. */
-export async function booksIn(path: string): Promise<Novel[]> {
-  const files = statSync(path).isDirectory()
-    ? readdirSync(path)
-        .sort()
-        .map(name => join(path, name))
-    : [path]
-  const books: Novel[] = []
-  for (const file of files) books.push({ ...(await read(readFileSync(file), basename(file))), name: basename(file) })
-  return books
 }

@@ -2,11 +2,11 @@
 // `npm run bench -- harm` counts; `npm run bench -- harm coda` also lists every change that this kind offers; paths of
 // books or folders after it are read too.
 
-import { existsSync } from 'node:fs'
+import { files, readNovel } from '../../../test/novels.ts'
 import type { ChapterText, Finding } from '../../common/records/finding.ts'
 import { scan } from '../book-rules/index.ts'
 import { scan as craftScan } from './craft/index.ts'
-import { austen, booksIn, type Novel } from './free-novels.fixture.ts'
+import { austen, type Novel } from './free-novels.fixture.ts'
 import { FAULTS, mends, plant, plantScenes, SCENE, takesOut } from './planted.fixture.ts'
 
 const ruleOf = ({ kind, group }: Finding) => `${group} · ${kind}`
@@ -25,10 +25,9 @@ function shown({ quote, fix, cut, ctx }: Finding) {
   return `${short(around(quote))} → ${short(around(fix))}${quote.length < 40 ? ` in ${short((ctx?.before ?? '') + quote + (ctx?.after ?? ''))}` : ''}`
 }
 
-const asked = process.argv.slice(2)
-const kinds = asked.filter(word => !existsSync(word))
+const kinds = process.argv.slice(2)
 const books: Novel[] = await austen()
-for (const path of asked.filter(existsSync)) books.push(...(await booksIn(path)))
+for (const file of files) books.push(await readNovel(file))
 
 const table: Record<string, Record<string, number>> = {}
 let words = 0
