@@ -77,6 +77,25 @@ describe('edits', () => {
     await expect(studio.editParagraph(pid, cids[0], 0, undefined)).rejects.toThrow('Something went wrong')
   })
 
+  test('a line that older rules cut within a sentence is reworded alone, and narration they gave a character is given back', async () => {
+    const { studio, book } = testStudio()
+    const text = 'Vide il sig. Rinaldi sulla porta della vecchia osteria.'
+    const { pid, cids } = await book([text], { mode: 'cast' })
+    await studio.castAdd(pid, { name: 'Ann' })
+    const chapter = studio.project(pid).chapter(cids[0])
+    const [line] = chapter.lines
+    chapter.lines = [
+      { ...line, text: text.slice(0, 12) },
+      { ...line, id: 'l2', text: text.slice(13), voice: 'ann' },
+    ]
+    await expect(studio.assignLine(pid, cids[0], 'l2', 'ann')).rejects.toThrow('has no quote in it')
+    const cut = structuredClone(chapter.lines)
+    expect((await studio.assignLine(pid, cids[0], 'l2', null)).lines).toMatchObject([{ text, voice: 'narrator' }])
+    chapter.lines = cut
+    const { paragraphs } = await studio.editLine(pid, cids[0], 'l2', 'Rossi alla finestra.')
+    expect(paragraphs).toEqual(['Vide il sig. Rossi alla finestra.'])
+  })
+
   test('of the same words twice in a paragraph, those that were chosen are reworded', async () => {
     const { studio, book } = testStudio()
     const waited = 'She waited at the quay until dark.'

@@ -1,7 +1,10 @@
 import { APOSTROPHE, asHeard } from '../speech/as-heard.ts'
-import { quoteParts, speakable } from '../speech/segment.ts'
+import { type CutLine, quoteParts, sayingOf, segmentsOf, speakable } from '../speech/segment.ts'
+import { isWorkedOn } from './gone-lines.ts'
 import { fingerprint, heardPrint, type LineSpec, lineSpec, saidOf } from './line-sound.ts'
+import { sha } from './project-files.ts'
 import type { Chapter, Line, ProjectRecord, Settings } from './records.ts'
+import { isToRecord } from './to-record.ts'
 
 /** In version 3 an apostrophe was a quotation mark, but for one with a blank after it, as in O' Dowd. */
 const heardIn3 = (said: string) =>
@@ -53,6 +56,9 @@ export function knowOlderTakes(settings: Settings, { takes }: Line, spec: LineSp
   for (const take of takes) if (then.includes(take.fp)) take.fp = spec.fp
 }
 
+/** Where a chapter's lines stand in its text, in short. */
+export const placesOf = ({ lines }: Chapter) => sha(JSON.stringify(lines.map(({ refs }) => refs)))
+
 const bare = (text: string) => text.replace(/\s/g, '')
 
 /** Gives each quote to whoever says its words in the lines of then: the keys count quotes, and some were cut otherwise. */
@@ -78,4 +84,45 @@ export function keepSpeakers({ paragraphs, lines, attribution }: Chapter) {
       else attribution[key] = voices[at]
     }
   }
+}
+
+function byParagraph<T extends CutLine>(lines: readonly T[]) {
+  const paragraphs = new Map<number, T[]>()
+  for (const line of lines) {
+    const para = line.refs[0]?.para
+    const known = paragraphs.get(para)
+    if (known) known.push(line)
+    else paragraphs.set(para, [line])
+  }
+  return paragraphs
+}
+
+const wordsOf = (lines: readonly CutLine[]) => bare(lines.map(({ text }) => text).join(''))
+
+/**
+ * How a chapter is cut now, but for the paragraphs where that would take away a recording of the whole or what the person set
+ * on a line: they keep the lines of older rules, which only learn where they stand among the sentences of now.
+ */
+export function keepRecorded({ paragraphs, lines }: Chapter, cut: readonly CutLine[]) {
+  const before = byParagraph(lines)
+  return Array.from(byParagraph(cut)).flatMap(([para, fresh]) => {
+    const had = before.get(para) ?? []
+    if (had.every(({ text, voice }, n) => text === fresh[n]?.text && voice === fresh[n].voice)) return fresh
+    const sayings = new Set(fresh.map(sayingOf))
+    const gone = had.filter(line => !sayings.has(sayingOf(line)))
+    const isKept = gone.some(isWorkedOn) || (gone.length > 0 && !had.some(isToRecord))
+    if (!isKept || wordsOf(had) !== wordsOf(fresh)) return fresh
+    const pieces = fresh.flatMap(({ refs }) => refs)
+    const sentences = segmentsOf(paragraphs[para])
+    let [end, to] = [0, 0]
+    const ends = pieces.map(({ seg }) => (end += bare(sentences[seg].text).length))
+    const middles = ends.map((end, n) => (end + (ends[n - 1] ?? 0)) / 2)
+    return had.map(({ voice, text, kind }): CutLine => {
+      const from = to
+      to += bare(text).length
+      // A sentence's opening or closing mark may have gone to its neighbour.
+      const most = pieces.filter((_, n) => middles[n] >= from && middles[n] < to)
+      return { refs: most.length ? most : pieces.filter((_, n) => ends[n] > from).slice(0, 1), voice, text, kind }
+    })
+  })
 }

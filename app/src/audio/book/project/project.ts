@@ -5,12 +5,20 @@ import { filled, phrasesIn } from '../../../common/language/book-phrases.ts'
 import { isNamedBy } from '../cast/labels.ts'
 import { sceneBreaks } from '../cleanup/scenes.ts'
 import { type Replacer, respeller, SPOKEN_RULES } from '../speech/normalize.ts'
-import { buildLines, type Segment, sayingOf, segmentsOf, splitParagraphs, words } from '../speech/segment.ts'
+import {
+  buildLines,
+  type CutLine,
+  type Segment,
+  sayingOf,
+  segmentsOf,
+  splitParagraphs,
+  words,
+} from '../speech/segment.ts'
 import { wholeWords } from '../speech/whole-words.ts'
 import { giveTakesBack, keepGone, lineStock, swapInFitting } from './gone-lines.ts'
 import { castMember, chooseFitting, chosenTake, isSpare, lineSpec, saidOf, statusOf, voiceFor } from './line-sound.ts'
 import { chooseHeard } from './lost-sound.ts'
-import { bringLineUpToDate, goneSaid, keepSpeakers, knowOlderTakes } from './older-rules.ts'
+import { bringLineUpToDate, goneSaid, keepRecorded, keepSpeakers, knowOlderTakes, placesOf } from './older-rules.ts'
 import { isFileName, isId, newId, writeJson } from './project-files.ts'
 import { completed, listedIn, openProject, readChapter, readProject, wholeRecord } from './project-read.ts'
 import { carryQuotes, matchTexts, moveScenes } from './quote-keys.ts'
@@ -145,7 +153,6 @@ export class Project {
       id: newId('c'),
       title: title || filled(phrasesIn(this.data.settings.lang).chapter, { n: this.data.chapters.length + 1 }),
       lines: [],
-      spokenRules: SPOKEN_RULES,
       ...more,
       ...sceneBreaks(splitParagraphs(text)),
     }
@@ -170,20 +177,23 @@ export class Project {
 
   /** Nothing that was recorded under older rules is to record again. */
   private bringUpToDate(chapter: Chapter) {
-    const { spokenRules = 0 } = chapter
-    if (spokenRules >= SPOKEN_RULES) return
-    for (const line of chapter.lines) bringLineUpToDate(this.data, line, this.lineSpec(line).spoken)
+    const { spokenRules = 0, places } = chapter
+    // An older version that knows this number leaves it there, though it cuts by its own rules.
+    if (spokenRules >= SPOKEN_RULES && (!places || places === placesOf(chapter))) return
+    for (const line of chapter.lines) {
+      bringLineUpToDate(this.data, line, this.lineSpec(line).spoken)
+      line.status = statusOf(line)
+    }
     for (const line of chapter.gone ?? []) {
       const { spoken } = this.lineSpec(line)
       // Version 3 said nearly all as now, so what differs is a pronunciation that was set or taken back since.
       const said = spokenRules < 3 ? goneSaid(line, spoken, this.data.settings.lang) : line.spoken
       bringLineUpToDate(this.data, line, said ?? spoken)
     }
-    chapter.spokenRules = SPOKEN_RULES
     keepSpeakers(chapter)
     // Else its lines would point at other sentences than their own, and its file would stay of the old rules while the
     // book's record goes on changing.
-    this.relineChapter(chapter)
+    this.takeCut(chapter, keepRecorded(chapter, this.cutAnew(chapter)))
   }
 
   private *chapters() {
@@ -238,12 +248,20 @@ export class Project {
    * than once by its neighbours; and one that was said so before gets its own back.
    */
   relineChapter(chapter: Chapter) {
-    const gone = lineStock(chapter.gone ?? [])
-    const cut = buildLines(chapter.paragraphs, {
+    return this.takeCut(chapter, this.cutAnew(chapter))
+  }
+
+  private cutAnew(chapter: Chapter) {
+    return buildLines(chapter.paragraphs, {
       speakerOf: this.speakerFn(chapter),
       names: (label, speaker) => isNamedBy(label, this.castMember(speaker) ?? { key: speaker, name: speaker }),
       segments: this.segments(chapter),
     })
+  }
+
+  private takeCut(chapter: Chapter, cut: readonly CutLine[]) {
+    chapter.spokenRules = SPOKEN_RULES
+    const gone = lineStock(chapter.gone ?? [])
     const before = chapter.lines
     const stayed = new Map(
       matchTexts(before.map(sayingOf), cut.map(sayingOf)).map(([old, now]) => [now, before[old]] as const),
@@ -255,6 +273,7 @@ export class Project {
       if (kept) return Object.assign(kept, { refs: fresh.refs, kind: fresh.kind, text: fresh.text })
       return { id: newId('l'), ...fresh, takes: [], take: -1, style: {}, notes: '', locked: false }
     })
+    chapter.places = placesOf(chapter)
     keepGone(chapter, [...known.rest(), ...gone.rest()])
     giveTakesBack(chapter)
     this.changed(chapter.id)

@@ -209,8 +209,10 @@ export interface Chapter {
    * can't be told apart.
    */
   taken?: string | null
-  /** The version of the rules that its lines' `spoken` was made by (speech/normalize.ts); 0 when absent. */
+  /** The version of the rules that its lines were cut and their `spoken` made by (speech/normalize.ts); 0 when absent. */
   spokenRules?: number
+  /** Where its lines stood in the text when they were cut by those rules (older-rules.ts). */
+  places?: string
 }
 
 export interface Snapshot extends SnapshotEntry {

@@ -11,8 +11,8 @@ export { cardinal, numbers, ordinal, year } from './numbers.ts'
 
 /**
  * The version of the rules that cut a text into lines, turn written words into spoken ones and compare how they sound. Raise
- * it with every change of what they give: what was recorded under older rules then stays recorded, but for lines that are
- * cut otherwise, and only new recordings follow the new ones.
+ * it with every change of what they give: what was recorded under older rules then stays recorded until its chapter is edited,
+ * and only new recordings follow the new ones.
  * Books of the maker's older audio app say none.
  */
 export const SPOKEN_RULES = 6

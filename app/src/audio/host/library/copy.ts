@@ -7,9 +7,9 @@ import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import { thread } from '../../../common/thread.ts'
 import { recordOf } from '../../../common/values.ts'
+import { keepSpeakers } from '../../book/project/older-rules.ts'
 import { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, ProjectRecord } from '../../book/project/records.ts'
-import { SPOKEN_RULES } from '../../book/speech/normalize.ts'
 import type { Jobs } from './copy.worker.ts'
 import { APP, sharedOf } from './copy-form.ts'
 
@@ -84,7 +84,7 @@ export async function writeBook(dir: string, { record, chapters }: BookCopy) {
     const project = new Project(dir, record)
     for (const chapter of chapters) {
       // Nothing of it is recorded here, so its lines are cut as of now, whichever version saved them.
-      chapter.spokenRules = SPOKEN_RULES
+      keepSpeakers(chapter)
       project.saveChapter(project.relineChapter(chapter))
       await nextTurn()
     }

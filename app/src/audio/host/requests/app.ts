@@ -86,6 +86,8 @@ declare module '../table.ts' {
     'app.memory': () => true
     /** Keeps a microphone recording, and answers its file for `voice.import`. */
     'app.saveRecording': (bytes: Uint8Array) => string
+    /** Whether the audiobook page is in sight: it goes on playing behind another screen. */
+    'app.isShown': () => boolean
     /** 'cover' opens the cover maker for the book `pid`. */
     'app.shell': (to: { page: keyof typeof SHELL_PAGES | 'signin' | 'cover'; pid?: string; title?: string }) => boolean
     /** As the top bar's Back: the suite's frame keeps the way. */
@@ -237,6 +239,7 @@ export function appRequests(host: Host, { activity }: Booted) {
       openMemory(ctx, { steal: true })
       return true
     },
+    'app.isShown': () => !!ctx.views.audio?.isVisible(),
     async 'app.saveRecording'(bytes) {
       if (!(bytes instanceof Uint8Array) || !bytes.length || bytes.length > LARGEST_RECORDING)
         throw new PersonError('That recording couldn’t be kept. Record it again.')

@@ -25,6 +25,7 @@ import {
   cutPoints,
   exportBook,
   markMp4,
+  measure,
   probe,
   run,
 } from './index.ts'
@@ -117,6 +118,16 @@ test('one M4B with chapters, cover, tags and the AI mark', async () => {
   expect(soundOf(file)).toBe(before)
   expect(describe(file)).toMatchObject({ chapters, format: { tags: { SERIES: 'Tides', NOTE: 'x'.repeat(5000) } } })
 }, 240_000)
+
+test('an M4B’s first seconds are no louder than the rest', async () => {
+  const [said, wav] = [out('lively, said.wav'), out('lively.wav')]
+  const text =
+    'The Ninth Boat, written by Jane Doe! Stop! Peter, pack the papers; put them back, quickly! Who goes there? Nobody answered. Tick, tock, tick, tock went the clock on the kitchen wall, and she laughed out loud. '
+  execFileSync('espeak-ng', ['-v', 'en-us+f5', '-p', '80', '-a', '150', '-s', '210', '-w', said, text.repeat(2)])
+  await run(['-i', said, '-ar', '24000', '-ac', '1', wav])
+  const { files } = await exportBook([{ title: 'One', wav }], details, { outDir: out('lively') })
+  expect((await measure(files[0]))?.truePeak).toBeLessThan(-3.6)
+}, 60_000)
 
 test('an M4B whose sound comes first is left alone', async () => {
   const file = out('late.m4b')

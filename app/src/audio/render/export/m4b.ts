@@ -28,6 +28,12 @@ const FRAME = 1024
 /** The shortest stretch that is whole in frames, and in samples of the book's 24,000 Hz. */
 const GRID = { frames: 147, samples: 81_920 }
 const FRAME_SECS = FRAME / RATE
+const GRID_SECS = GRID.frames * FRAME_SECS
+/**
+ * The encoder makes single moments too loud until it has heard some seconds, so it hears the first ones twice. They end in
+ * quiet, or the book would begin with a click.
+ */
+const TWICE = `aloop=loop=1:size=${GRID.samples}:start=0,volume=0:enable='between(t,3.3,3.413)'`
 /** Seconds. Short enough that no core waits long for another, nor a recording that begins for the cores. */
 const PIECE = 300
 
@@ -57,6 +63,7 @@ interface Sound {
  */
 function encodePieces(
   { raw, cuts, secs }: Sound,
+  filters: string,
   codec: string[],
   { isBusy, onProgress }: ExportOptions,
   signal: AbortSignal,
@@ -64,7 +71,7 @@ function encodePieces(
   const firsts = cuts.map(cut => Math.floor((cut * RATE) / FRAME))
   const done = cuts.map(() => 0)
   return sideBySide(firsts, { signal, isBusy }, async (first, signal, n) => {
-    const begun = Math.max(0, Math.floor(first / GRID.frames) - 1)
+    const begun = Math.max(secs > GRID_SECS ? -1 : 0, Math.floor(first / GRID.frames) - 1)
     const skip = first - begun * GRID.frames
     const end = n + 1 < cuts.length ? skip + firsts[n + 1] - first : undefined
     const file = `${raw}.${n}.aac`
@@ -74,10 +81,11 @@ function encodePieces(
     }
     const part = [
       '-skip_initial_bytes',
-      String(begun * GRID.samples * 2),
+      String(Math.max(0, begun) * GRID.samples * 2),
       ...(end ? ['-t', String((end + 8) * FRAME_SECS)] : []),
     ]
-    await run([...part, ...rawInput(raw), ...codec, '-f', 'adts', file], { signal, onProgress: tell })
+    const heard = begun < 0 ? `${TWICE},${filters}` : filters
+    await run([...part, ...rawInput(raw), '-af', heard, ...codec, '-f', 'adts', file], { signal, onProgress: tell })
     return { file, skip, end }
   })
 }
@@ -91,8 +99,9 @@ export async function exportM4b(parts: BookPart[], book: BookDetails, options: E
   const [raw, sound, list] = ['raw', 'sound.aac', 'chapters.txt'].map(name => join(work, name))
   try {
     const { starts, secs, lufs } = await inThread('pourRaw', { files: wavs, into: raw }, { signal })
-    const codec = ['-af', levelling(lufs, options), ...MONO, '-c:a', 'aac', '-b:a', bitrate]
-    const pieces = await encodePieces({ raw, cuts: cutsOf(starts, secs), secs }, codec, options, signal)
+    const codec = [...MONO, '-c:a', 'aac', '-b:a', bitrate]
+    const sounding = { raw, cuts: cutsOf(starts, secs), secs }
+    const pieces = await encodePieces(sounding, levelling(lufs, options), codec, options, signal)
     // Many times the size of what is made of it.
     await rm(raw)
     await inThread('joinAac', { pieces, into: sound }, { signal })

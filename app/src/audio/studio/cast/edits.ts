@@ -109,7 +109,13 @@ export const assignQuote = (studio: StudioCore, pid: unknown, cid: unknown, pi: 
 
 export const assignLine = (studio: StudioCore, pid: unknown, cid: unknown, lineId: unknown, key?: unknown) =>
   inChapter(studio, pid, cid, (book, chapter) => {
-    const quote = quoteFinder(chapter)(lineIn(chapter, lineId))
+    const line = lineIn(chapter, lineId)
+    const quote = quoteFinder(chapter)(line)
+    // Older rules took narration for speech, and what was recorded stayed.
+    if (!quote && line.voice !== 'narrator' && (!key || key === 'narrator')) {
+      book.saveChapter(book.relineChapter(chapter))
+      return book.save()
+    }
     if (!quote) throw new PersonError('That sentence has no quote in it; the narrator reads it.')
     assign(book, chapter, quote.pi, quote.q, key)
   })

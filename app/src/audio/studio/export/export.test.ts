@@ -360,6 +360,10 @@ describe('export', () => {
     expect(chapters).toMatchObject(
       ['Opening Credits', 'Chapter 1', 'Chapter 2', 'End Credits'].map(title => ({ tags: { title } })),
     )
+    const { pauses } = (await studio.summary(pid)).data.settings
+    const gap = ['-ss', String(starts[1] - pauses.chapterEnd + 0.1), '-t', String(pauses.chapterEnd - 0.2)]
+    const heard = execFileSync('ffmpeg', ['-v', 'error', ...gap, '-i', files[0], '-f', 's16le', '-'])
+    expect(Math.max(...new Int16Array(heard.buffer, heard.byteOffset, heard.length / 2))).toBeLessThan(30)
     const composer = 'Michael (AI Voice)'
     expect(format.tags).toMatchObject({ title: 'The Ninth Boat', artist: 'Jane Doe', composer, description })
     expect(check?.lufs).toBeCloseTo(-19, 0)

@@ -5,7 +5,7 @@ import { basename, isAbsolute, join } from 'node:path'
 import { messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
 import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
 import { hundredths, recordOf, stringOf } from '../../../common/values.ts'
-import { type ExportFormat, FORMAT_IDS, FORMATS } from '../../render/export/formats.ts'
+import { FORMAT_IDS, FORMATS } from '../../render/export/formats.ts'
 import { type BookDetails, type Cancel, exportBook as makeFiles, measure } from '../../render/export/index.ts'
 import { asText, check } from '../../render/export/storecheck.ts'
 import { oneOf, textsOf } from '../checks.ts'
@@ -33,7 +33,6 @@ export const gainFor = (truePeak: number) => (truePeak > -3.05 ? hundredths(-(tr
 
 /** The files that an export makes, and of what. */
 interface Making extends Exporting {
-  format: ExportFormat
   parts: Part[]
   details: BookDetails
   /** Where the files are made. */
@@ -132,7 +131,7 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
   const folder = isAbsolute(stringOf(asked.outDir)) ? stringOf(asked.outDir) : join(book.dir, 'export')
   const outDir = format === 'store' ? join(folder, STORE_FOLDER) : folder
   const allowGaps = !!asked.allowGaps
-  const exporting = { studio, book, signal, outDir, allowGaps }
+  const exporting = { studio, book, format, signal, outDir, allowGaps }
   await book.readAll()
   const chosen = textsOf(asked.cids).map(cid => book.listed(cid))
   const cids = chosen.length ? chosen : book.data.chapters.map(({ id }) => id)
@@ -150,7 +149,7 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
   if (missing && !allowGaps) throw new NotReadyError(await notReadyIn(book, cids))
   const details = detailsOf(exporting)
   const work = newWorkFolder(outDir)
-  const making = { ...exporting, format, parts, details, work, isBusy: () => studio.recorder.speaking }
+  const making = { ...exporting, parts, details, work, isBusy: () => studio.recorder.speaking }
   try {
     const made = await (format === 'store' ? makeStoreSet(making, missing) : makeAudiobook(making))
     if (!chosen.length) {

@@ -6,7 +6,8 @@ import { join } from 'node:path'
 import { PersonError, throwIfStopped } from '../../../common/errors.ts'
 import { phrasesIn } from '../../../common/language/book-phrases.ts'
 import { isSpeakable } from '../../book/project/to-record.ts'
-import type { BookDetails, BookPart } from '../../render/export/index.ts'
+import type { ExportFormat } from '../../render/export/formats.ts'
+import { type BookDetails, type BookPart, joinWavs } from '../../render/export/index.ts'
 import { readWav, resample, writeWav } from '../../sound/wav.ts'
 import { wavInfo } from '../../sound/wav-blocks.ts'
 import type { StudioCore } from '../core.ts'
@@ -23,6 +24,7 @@ import { extra, joinChapter } from './render.ts'
 export interface Exporting {
   studio: StudioCore
   book: Book
+  format: ExportFormat
   outDir: string
   signal: AbortSignal
   /** The person takes it as it is. */
@@ -79,13 +81,20 @@ const CREDITS = {
 } as const
 
 async function creditsPart(exporting: Exporting, which: keyof typeof CREDITS): Promise<Part[]> {
-  const { studio, book } = exporting
+  const { studio, book, format } = exporting
   const { data } = book
   if (data.credits?.[which] === false) return []
   begin(exporting, CREDITS[which].phase)
   const spoken = await extra(studio, book, `credits-${which}`, creditLines(data, data.settings.lang)[which])
   const title = phrasesIn(data.settings.lang)[CREDITS[which].title]
-  return [{ title, wav: await wavFor24k(studio.paths.cache, spoken) }]
+  const wav = await wavFor24k(studio.paths.cache, spoken)
+  // Stores ask for a quiet of their own.
+  if (which === 'close' || format === 'store') return [{ title, wav }]
+  // The first chapter begins as far behind them as each other one behind the chapter before it.
+  const parted = join(ownJoins(book), 'credits.wav')
+  mkdirSync(ownJoins(book), { recursive: true })
+  await joinWavs([wav], parted, data.settings.pauses.chapterEnd)
+  return [{ title, wav: parted }]
 }
 
 export const dropOwnJoins = (book: Book) => rmSync(ownJoins(book), { recursive: true, force: true })

@@ -13,6 +13,7 @@ import { type Check, isAsNoted, notedOf, noteText, takeChange } from './changed-
 import { doubledAmong } from './doubled-chapters.ts'
 import { takeOutChapter } from './edits.ts'
 import { followMoves } from './moved-text.ts'
+import { takePlaces } from './new-order.ts'
 import { takeTitles } from './new-titles.ts'
 import { chapterNumber, MOST_CHAPTERS, textBook } from './reading.ts'
 import { snapshot } from './snapshots.ts'
@@ -167,12 +168,13 @@ function noteGone({ book, found, read, own, matches }: Look, moved: ReadonlySet<
 function takeOrder(look: Look, leftOut: readonly KnownChapter[]) {
   const { book, found, read, own, matches, sketches } = look
   const gone = listOf(sourceOf(book).gone)
+  const placed = takePlaces(book, sketches ?? [], read, matches)
   const moved = takeMoves(look)
   const alike = new Set(matches.keys())
   const there = own.filter(({ id }) => book.has(id) && !gone.includes(id))
   matchNeighbours(matches, read, there, knownIn(leftOut, read))
   noteGone(look, moved)
-  for (const id of takeTitles(book, sketches ?? [], read, matches)) {
+  for (const id of [...takeTitles(book, sketches ?? [], read, matches), ...placed]) {
     const told = found.edited.find(each => each.id === id)
     if (told) told.title = book.titleOf(id)
     else found.edited.push({ id, title: book.titleOf(id), lines: 0 })

@@ -195,6 +195,23 @@ test('with a prologue, and a chapter written anew, each chapter is known by its 
   expect(await studio.bookChanged(7)).toMatchObject([{ added: 0, edited: 0 }])
 })
 
+test('chapters change places as they do in Write, but for an order that the author gave the audiobook', async () => {
+  const [ferry, barge, lamp, storm] = ['ferry', 'barge', 'lamp', 'storm'].map(subject => about(subject, subject))
+  const chapters = numbered(ferry, barge, lamp, storm)
+  const { studio, pid } = await fromWrite(chapters)
+  await studio.checkNewChapters(pid)
+  await studio.addChapter(pid, 'For listeners', 'Only to be heard here.', 1)
+  const inWrite = async (...now: typeof chapters) => {
+    chapters.splice(0, chapters.length, ...numbered(...now))
+    const [{ added, edited }] = await studio.bookChanged(7)
+    return [added, edited, titlesOf(await studio.summary(pid)).join(' ')]
+  }
+  expect(await inWrite(...numbered(storm, ferry, barge, lamp))).toEqual([0, 1, 'storm For listeners ferry barge lamp'])
+  expect(await inWrite(...numbered(storm, ferry, barge, lamp))).toEqual([0, 0, 'storm For listeners ferry barge lamp'])
+  await studio.moveChapter(pid, (await studio.summary(pid)).chapters[4].id, 0)
+  expect(await inWrite(...numbered(ferry, storm, barge, lamp))).toEqual([0, 0, 'lamp storm For listeners ferry barge'])
+})
+
 test('a chapter that was cut in two, and two that were joined, keep their recordings and the author’s edits', async () => {
   const [ferry, barge, lamp, storm] = ['ferry', 'barge', 'lamp', 'storm'].map(subject => about(subject).text)
   const chapters = numbered(

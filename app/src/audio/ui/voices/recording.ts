@@ -70,11 +70,15 @@ function microphoneForm({ got, failed, closed }: Listener) {
     let [since, timer] = [0, 0]
     const seconds = () => Math.round((performance.now() - since) / 1000)
     const showTime = () => time.replaceChildren(h('span.pulse'), `${seconds()} s`)
+    async function tell() {
+      showTime()
+      if (!(await A.call('app.isShown').catch(() => true))) stopListening()
+    }
     state = 'asking'
     const sound = await capture(closed, recorder => {
       state = recorder
       since = performance.now()
-      timer = window.setInterval(showTime, TICK_MS)
+      timer = window.setInterval(tell, TICK_MS)
       recordings.end()
       // Or the microphone would hear it.
       A.stop()
@@ -96,8 +100,11 @@ function microphoneForm({ got, failed, closed }: Listener) {
     if (state === 'idle') record().catch(failed)
     else if (state !== 'asking') state.stop()
   }
-  // As after signing out: nobody sees any more that the microphone listens.
-  A.whileShown(button, 'pause', () => state instanceof MediaRecorder && state.stop())
+  /** Behind another screen, or after signing out, nobody sees any more that the microphone listens. */
+  function stopListening() {
+    if (state instanceof MediaRecorder) state.stop()
+  }
+  A.whileShown(button, 'pause', stopListening)
 
   return [
     h('div.read-aloud', h('small.dim', 'Read this aloud, naturally:'), h('p.selectable', PASSAGE)),

@@ -410,13 +410,25 @@ describe('a voice from a recording', () => {
     await page.keyboard.press('Escape')
     await expect.poll(states).toEqual(['ended'])
 
+    // Another screen of the suite lies over the page now.
+    it.answer('app.isShown', () => true)
+    it.answer('app.saveRecording', () => '/tmp/said.webm')
+    await newVoice(/^Record my own/)
+    await button('Start recording').click()
+    await button('Stop').waitFor()
+    it.answer('app.isShown', () => false)
+    await expect.poll(states).toEqual(['ended', 'ended'])
+    await button('Record again').waitFor()
+    expect(it.calls('app.saveRecording')).toHaveLength(1)
+    await page.keyboard.press('Escape')
+
     await page.evaluate('void (globalThis.allowed = new Promise(resolve => (globalThis.allow = resolve)))')
     await newVoice(/^Record my own/)
     await button('Start recording').click()
     await button('Cancel').click()
     await page.evaluate('allow()')
-    await expect.poll(states).toEqual(['ended', 'ended'])
-    expect(it.calls('app.saveRecording')).toEqual([])
+    await expect.poll(states).toEqual(['ended', 'ended', 'ended'])
+    expect(it.calls('app.saveRecording')).toHaveLength(1)
 
     await page.evaluate('void (navigator.mediaDevices.getUserMedia = () => Promise.reject(new Error("Denied")))')
     await newVoice(/^Record my own/)

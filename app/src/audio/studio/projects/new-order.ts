@@ -1,0 +1,30 @@
+// Chapters that changed places in Write change them in the audiobook too. An order that the author gave it here stays.
+
+import { type KnownChapter, placesNow } from '../../../common/records/same-chapters.ts'
+import { risingPairs } from '../../book/project/quote-keys.ts'
+import type { Book } from './book.ts'
+import type { ReadChapter } from './written-chapters.ts'
+
+/** Answers the chapters that moved. `seen` is the book as it was last read. */
+export function takePlaces(
+  book: Book,
+  seen: readonly KnownChapter[],
+  read: readonly ReadChapter[],
+  matches: ReadonlyMap<ReadChapter, string>,
+) {
+  const now = placesNow(
+    seen,
+    read.map(({ sketch }) => sketch),
+  )
+  const before = now.flatMap(place => matches.get(read[place]) ?? [])
+  const known = new Set(before)
+  const { chapters } = book.data
+  const own = chapters.filter(({ id }) => known.has(id))
+  if (own.some(({ id }, n) => id !== before[n])) return []
+  const order = read.flatMap(chapter => own.find(({ id }) => id === matches.get(chapter)) ?? [])
+  const stayed = new Set(risingPairs(own.map((entry, n) => [n, order.indexOf(entry)] as const)).map(([n]) => own[n]))
+  if (stayed.size === own.length) return []
+  // What Write doesn't have, or has only now, stays where it is.
+  book.data.chapters = chapters.map(entry => (known.has(entry.id) ? order.shift()! : entry))
+  return own.flatMap(entry => (stayed.has(entry) ? [] : entry.id))
+}
