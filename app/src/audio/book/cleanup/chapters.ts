@@ -213,8 +213,9 @@ export function splitParts(text: string, { keepOpening, keepShort }: SplitOption
   const heads = found.map(({ line }) => line)
   const language = languageIn(typed)
   // Without their numbers all days of a month, "1. Januar", would be called the same.
-  const unnumbered = new Set(heads.map(n => withoutNumber(withoutHashes(lines[n]))))
-  const areDays = unnumbered.size * LEAST_DAYS <= heads.length
+  const unnumbered = heads.map(n => withoutNumber(withoutHashes(lines[n])))
+  const same = unnumbered.filter((name, n) => name === unnumbered[n - 1]).length
+  const areDays = same * 2 > Math.max(heads.length, LEAST_DAYS)
   const isCounted = (title: string) => isNumbered || countIn(title)?.form === 'named'
   const named = (title: string) => tidyTitle(!areDays && isCounted(title) ? withoutNumber(title) : title, language)
   /** A story's name stands over its first part. */

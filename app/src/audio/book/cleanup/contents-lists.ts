@@ -197,8 +197,9 @@ const MERE_NUMBER = /^(?:\d+|[ivxlcdm]+)$/
 export function contentsIn(text: string, headings: readonly string[], chapters: number) {
   const names = new Set(headings.flatMap(keysOf))
   const rows = text.split(/\n+/)
-  // "I went down to the water" and "1. Halve it." name no chapter.
-  const isWhole = (row: string, name: string) => !MERE_NUMBER.test(name) || name === keyOf(row) || endsInPage(row)
+  // "I went down to the water" and "1. Halve it." name no chapter, while "1. Salt 12" does.
+  const isWhole = (row: string, name: string) =>
+    !MERE_NUMBER.test(name) || name === keyOf(row) || endsInPage(row) || /\p{Nd}\)?$/u.test(row)
   const isNamed = rows.map(
     row => row.length <= LONGEST && namesIn(row).some(name => names.has(name) && isWhole(row, name)),
   )

@@ -42,8 +42,15 @@ test.each<[string, (string | number)[], string[]]>([
     ['Nell', 'Tom', 'Nell', 'Tom'],
   ],
   [
+    'what two write each other who tell them by turns',
+    ['NELL', 6000, 'TOM', 3000, ...talk(20, 'NELL', 'TOM'), 3000, 'NELL', 6000, 'TOM', 6000],
+    ['Nell', 'Tom', 'Nell', 'Tom'],
+  ],
+  [
     'short letters under names in capitals',
-    Array(8).fill(['TO ADA', 500, 'TO TOM', 500]).flat(),
+    Array(8)
+      .fill(['TO ADA', SENTENCE.repeat(3).trim(), 'TO TOM', 500])
+      .flat(),
     Array(8).fill(['To Ada', 'To Tom']).flat(),
   ],
   [
@@ -57,6 +64,7 @@ test.each<[string, (string | number)[], string[]]>([
     ['The Ferry', 'Salt', 'Home'],
   ],
   ['pictures that are counted', ['Bild 1', 3000, 'Bild 2', 3000, 'Bild 3', 3000], ['Bild 1', 'Bild 2', 'Bild 3']],
+  ['examples that hold the story', ['Example 1', 3000, 'Example 2', 3000], ['Example 1', 'Example 2']],
   [
     'lists in them that are counted as they are',
     ['1. Salt', '2. Fog', '3. Home'].flatMap(name => [name, 2400, '1. Halve it.', '2. Ask Ada.', '3. Begin.', 2400]),
@@ -64,6 +72,11 @@ test.each<[string, (string | number)[], string[]]>([
   ],
   ['sections and examples', ['1.1 Hulls', 'EXEMPLO 1', 900, '1.2 Sails', 'EXEMPLO 2', 900, 'EXEMPLO 3', 900], ['']],
   ['nothing but numbers in their names', days.flatMap(day => [day, 900]), days],
+  [
+    'numbers before those who tell them by turns',
+    Array.from({ length: 24 }, (_, n) => [`${n + 1}. ${n % 2 ? 'Adam' : 'Nell'}`, 2400]).flat(),
+    Array(12).fill(['Nell', 'Adam']).flat(),
+  ],
   [
     'headings as an AI writes them',
     ['### **Chapter 1: Ink**', 3000, '### **Chapter 2:** Salt', 3000],

@@ -195,6 +195,12 @@ describe('marked text as chapters', () => {
     // A list may name them by their numbers alone.
     const list = `# Contents\n\n1\n\n2\n\n3\n\n${marked(['1', 700], ['2', 700], ['3', 700])}`
     expect(chaptersFromMarked(list).map(({ title }) => title)).toEqual(['1', '2', '3'])
+    const paged = `# The Weir\n\n1. Salt 12\n\n2. Fog 31\n\n3. Home 54\n\n${marked(['1. Salt', 700], ['2. Fog', 700], ['3. Home', 700])}`
+    expect(chaptersFromMarked(paged, { keepShort: true }).map(({ title }) => title)).toEqual([
+      '1. Salt',
+      '2. Fog',
+      '3. Home',
+    ])
   })
 
   test('no title has the signs of italics and bold, and a word with stars for letters keeps them', () => {

@@ -54,6 +54,9 @@ test('days are chapters, however few words stand under them', () => {
   ])
   const heads = withHeadings(pages, []).map(page => page.match(/^# .*/gm))
   expect(heads).toEqual(pages.map(([day]) => [`# ${day.text}`]))
+  // In the parts of a novel they are its scenes.
+  const parts = [0, 7].flatMap(n => [[{ text: `Livre ${n + 1}`, height: 18 }], ...pages.slice(n, n + 7)])
+  expect(withHeadings(parts, []).join('\n')).not.toMatch(/^# \d/m)
 })
 
 const RAIN = 'It rained. '.repeat(150).trim()

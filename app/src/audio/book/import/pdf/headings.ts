@@ -115,7 +115,8 @@ function chapterLevel(levels: readonly Heading[][], wordsBefore: readonly number
     const long = words.filter(count => count >= LEAST_WORDS)
     if (long.length < 2 || long.length < level.length / 2) {
       const days = daysAmong(level.map((heading, n) => ({ ...heading, name: heading.text, words: words[n] })))
-      if (!days.length) continue
+      // Days in the parts of a novel are its scenes.
+      if (!days.length || chosen.length) continue
       chosen.push(...days)
       break
     }
