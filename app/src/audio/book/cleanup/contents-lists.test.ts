@@ -20,6 +20,15 @@ test.each([
   expect(listed([STORY, '', ...rows, '', STORY, '', ...rows, '', STORY])).toEqual([])
 })
 
+test('a recipe’s ingredients, which come again and again, are no list of contents; names of narrators by turns are', () => {
+  const recipe = ['2 eggs', '1 l milk', 'A pinch of salt', 'Butter for the tin', '500 g flour']
+  const others = [3, 0, 4, 2, 1, 0, 3, 1].flatMap(n => [recipe[n], ''])
+  expect(listed([STORY, '', ...recipe, '', STORY, '', ...others, STORY])).toEqual([])
+  const apart = (names: string[]) => names.flatMap(name => [name, '', STORY, ''])
+  const turns = ['Nell', 'Tom', 'Nell', 'Ada', 'Tom', 'Nell']
+  expect(listed([...turns, '', STORY, '', ...apart(turns)])).toEqual(turns)
+})
+
 test('a misprinted page number parts no list with dots', () => {
   const rows = ['Salt', 'Fog', 'Tar', 'Rope'].map((name, n) => `${name}........ ${[238, 168, 286, 301][n]}`)
   expect(listed([STORY, '', ...rows])).toEqual(rows)
