@@ -45,6 +45,8 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) quitAt(signal)
 
 const { startSuite } = await import('./main/main.ts')
 running = await startSuite(desktop).catch(error => {
-  console.error(error instanceof PersonError ? error.message : error)
+  // Anything else is told in the window, and logged.
+  if (!(error instanceof PersonError)) throw error
+  console.error(error.message)
   return process.exit(1)
 })

@@ -644,6 +644,9 @@ describe('bringing back', () => {
       'sales/ledger (1).json': readFileSync(laptop.ctx.sales.FILE),
       'covers/killed/art.png': 'its record would come last',
       'voices/killed.wav': 'its card would come last',
+      // Renamed by the service: beside the things themselves they would be had twice.
+      'covers/c1 (1)/project.json': '{"id":"c1"}',
+      'voices/a1 (1).json': '{"key":"a1","file":"a1.wav"}',
       'backup.json': '{"fil',
     })
     write(fresh.profile, { 'covers/own/project.json': '{}' })
@@ -656,6 +659,7 @@ describe('bringing back', () => {
     expect(came.filter(path => /^covers.*\w\.\w+$/.test(path)).sort()).toEqual(wanted)
     expect(came).toEqual(expect.arrayContaining(['p1/audio/1.wav', 'records/r1/record.json', 'a1.json', 'a1.wav']))
     expect(came).not.toContain('killed.wav')
+    expect(came).not.toContain('a1 (1).json')
     const { rows } = JSON.parse(readFileSync(next.ctx.sales.FILE, 'utf8'))
     expect(rows.map(({ title }: { title: string }) => title).sort()).toEqual(['Desk', 'Laptop'])
   })

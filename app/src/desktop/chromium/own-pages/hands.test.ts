@@ -220,6 +220,29 @@ test('letters that come before a screen reader was told of the first page are in
   await eventually(() => frame.evaluate('field.value')).toBe('Soon')
 })
 
+test('letters that came so early never turn up later, in another page’s turn', async () => {
+  const shell = await add('shell', { body: FIELD, script: 'field.focus()', rect: LEFT })
+  const outside = desktop.createView({})
+  onTestFinished(() => outside.close())
+  outside.setBounds(RIGHT)
+  main.addView(outside)
+  await outside.page.load('data:text/html,<textarea id="field"></textarea>')
+  shell.page.focus()
+  const lead = (hash: string) => tab.evaluate(hash => void (location.hash = hash), hash)
+  await lead(HEARD)
+  onTestFinished(() => lead(''))
+  await tab.reload()
+  await tab.locator('iframe[data-here]').waitFor()
+  await tab.keyboard.type('So')
+  outside.page.focus()
+  await tab.waitForTimeout(1500)
+  shell.page.focus()
+  const frame = await frameIn(tab, 'shell')
+  await eventually(() => frame.evaluate('document.hasFocus()')).toBe(true)
+  await tab.keyboard.type('on')
+  await eventually(() => frame.evaluate('field.value')).toBe('on')
+})
+
 test('F6 leads to an element that shows it, though it was pressed before or only held the focus', async () => {
   const body = '<div id="part" tabindex="-1"><button id="pressed">Pressed</button></div>'
   const shell = await add('shell', { body, rect: LEFT })

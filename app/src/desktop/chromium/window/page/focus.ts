@@ -57,6 +57,8 @@ async function waitUntilTold() {
   document.removeEventListener('keydown', noteTyped)
   isTold = true
   bringBackKeys()
+  // Where another page has the keys by now, nobody gets them.
+  typed.length = 0
 }
 
 /** Gives the keys back to the page that had them. */
