@@ -14,7 +14,7 @@ import type { Events } from './events.ts'
 import type { Carrier } from './site-pages/carrier.ts'
 import type { Engine, TargetInfo } from './site-pages/engine.ts'
 import type { LiveSurface } from './site-pages/live-surface.ts'
-import type { Windows } from './window-host.ts'
+import type { Windows, Wishes } from './window-host.ts'
 
 /** What the parts of this host share. */
 export interface Desk {
@@ -33,8 +33,7 @@ export interface Desk {
   partition(name: string): LivePartition
   readonly windows: Windows
   readonly theme: Theme
-  /** The person asks for less motion. */
-  isCalm(): boolean
+  wishes(): Wishes
   readonly carrier: Carrier
   picture(bytes: Uint8Array): Promise<Picture | null>
   pageCreated(page: Page): void

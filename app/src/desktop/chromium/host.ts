@@ -24,7 +24,7 @@ import { createFiles } from './system/files.ts'
 import { pictures } from './system/pictures.ts'
 import { createPower } from './system/power.ts'
 import { createTheme } from './theme.ts'
-import type { WindowHost, Windows } from './window-host.ts'
+import type { WindowHost, Windows, Wishes } from './window-host.ts'
 
 export interface HostOptions {
   argv?: string[]
@@ -76,7 +76,7 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
     begin = resolve
   })
   const own = createOwnPages(() => desk)
-  let isCalm = false
+  let wishes: Wishes = { calm: false, contrast: false }
   const renewLook = () => {
     for (const page of pages.values()) page.renewLook()
   }
@@ -248,9 +248,9 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
     emitAllClosed: () => events.emit('window-all-closed'),
     theme,
     setSystemDark,
-    setCalm(calm) {
-      if (calm === isCalm) return
-      isCalm = calm
+    setWishes({ calm, contrast }) {
+      if (calm === wishes.calm && contrast === wishes.contrast) return
+      wishes = { calm, contrast }
       renewLook()
     },
   })
@@ -267,7 +267,7 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
     partition,
     windows,
     theme,
-    isCalm: () => isCalm,
+    wishes: () => wishes,
     carrier: createCarrier(() => join(userDataPath(), 'pages', 'downloads')),
     picture: bytes => pictures.open(bytes),
     pageCreated: (page: Page) => events.emit('page-created', page),

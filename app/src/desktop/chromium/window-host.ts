@@ -34,6 +34,14 @@ export interface OwnDoor {
 }
 
 /** What the window half asks of the half that runs the pages. */
+/** What else the person's own screen asks of pages. */
+export interface Wishes {
+  /** Less motion. */
+  calm: boolean
+  /** More contrast, or a contrast theme. */
+  contrast: boolean
+}
+
 export interface WindowHost {
   /** Of a page from outside; always the same one. */
   surfaceOf(page: Page): Surface
@@ -53,8 +61,7 @@ export interface WindowHost {
   readonly theme: Theme
   /** What the person's own screen prefers, as the window's page sees it. */
   setSystemDark(dark: boolean): void
-  /** They ask for less motion. */
-  setCalm(calm: boolean): void
+  setWishes(wishes: Wishes): void
 }
 
 /** What the person's clipboard holds. */

@@ -157,7 +157,7 @@ export function testHost(): TestHost {
     emitWindowFocus: window => asked.push(`focus ${window.id}`),
     emitAllClosed: () => asked.push('all-closed'),
     setSystemDark() {},
-    setCalm() {},
+    setWishes() {},
     setDark(on) {
       dark = on
       theme.emit('updated')

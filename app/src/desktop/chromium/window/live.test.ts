@@ -95,6 +95,15 @@ test('a page from outside hears that the person wants less motion, at its start 
   }
 })
 
+test('and that a contrast theme is on', async () => {
+  const { page } = await add('#ffffff', '', [0, 0, 1000, 700])
+  for (const theme of ['active', 'none'] as const) {
+    await tab.emulateMedia({ forcedColors: theme })
+    const hears = () => page.runScript(`matchMedia('(prefers-contrast: more)').matches`)
+    await vi.waitFor(async () => expect(await hears()).toBe(theme === 'active'), soon)
+  }
+})
+
 test('the last picture of a page that came to rest is always shown', async () => {
   const page = await add('#ffffff', '<div id="sheet" style="height: 100vh"></div>', [0, 0, 1000, 700])
   for (const color of ['ff0000', '00ff00', '0000ff']) {

@@ -185,8 +185,9 @@ export interface Viewport {
   fullscreen: boolean
   /** The system asks for a dark look. */
   dark: boolean
-  /** It asks for less motion. */
+  /** It asks for less motion, and for more contrast. */
   calm: boolean
+  contrast: boolean
 }
 
 /** A page's input as it travels: pictures as base64, dropped files by the name of their upload ('' for none). */

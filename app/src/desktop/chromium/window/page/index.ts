@@ -68,6 +68,7 @@ function viewport(): Viewport {
     fullscreen: document.fullscreenElement !== null,
     dark: darkLook.matches,
     calm: lessMotion.matches,
+    contrast: moreContrast.matches,
   }
 }
 
@@ -81,7 +82,8 @@ function sayViewport() {
 
 const darkLook = matchMedia('(prefers-color-scheme: dark)')
 const lessMotion = matchMedia('(prefers-reduced-motion: reduce)')
-for (const wish of [darkLook, lessMotion]) wish.addEventListener('change', sayViewport)
+const moreContrast = matchMedia('(prefers-contrast: more), (forced-colors: active)')
+for (const wish of [darkLook, lessMotion, moreContrast]) wish.addEventListener('change', sayViewport)
 for (const name of ['resize', 'focus', 'blur']) window.addEventListener(name, sayViewport)
 for (const name of ['visibilitychange', 'fullscreenchange', 'mouseenter']) document.addEventListener(name, sayViewport)
 
