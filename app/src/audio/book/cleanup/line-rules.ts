@@ -226,6 +226,8 @@ const isWrapped = (lines: readonly string[]) =>
 
 /** Joins lines that were broken at a fixed width; verse and lists, whose lines are short, stay, and so does what is said in turn. */
 export function wrappedLines(text: string): Cleaned {
+  // Most texts have a blank line after each paragraph.
+  if (!/\S[ \t]*\n[ \t]*\S/.test(text)) return { text: blocksOf(text).flat().join('\n\n'), count: 0 }
   const typed = text.split('\n')
   const { areParagraphs, begin } = areBroken(typed) ? { begin: new Set() } : meantLines(typed)
   if (areParagraphs) return { text, count: 0 }
