@@ -176,7 +176,7 @@ export class Project {
   }
 
   /** Nothing that was recorded under older rules is to record again. */
-  private bringUpToDate(chapter: Chapter) {
+  bringUpToDate(chapter: Chapter) {
     const { spokenRules = 0, places } = chapter
     // An older version that knows this number leaves it there, though it cuts by its own rules.
     if (spokenRules >= SPOKEN_RULES && (!places || places === placesOf(chapter))) return

@@ -7,7 +7,6 @@ import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import { thread } from '../../../common/thread.ts'
 import { recordOf } from '../../../common/values.ts'
-import { keepSpeakers } from '../../book/project/older-rules.ts'
 import { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, ProjectRecord } from '../../book/project/records.ts'
 import type { Jobs } from './copy.worker.ts'
@@ -83,9 +82,9 @@ export async function writeBook(dir: string, { record, chapters }: BookCopy) {
   try {
     const project = new Project(dir, record)
     for (const chapter of chapters) {
-      // Nothing of it is recorded here, so its lines are cut as of now, whichever version saved them.
-      keepSpeakers(chapter)
-      project.saveChapter(project.relineChapter(chapter))
+      // A copy doesn't say which version cut its lines.
+      project.bringUpToDate(chapter)
+      project.saveChapter(chapter)
       await nextTurn()
     }
     project.save()

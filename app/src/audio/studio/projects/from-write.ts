@@ -168,7 +168,8 @@ function noteGone({ book, found, read, own, matches }: Look, moved: ReadonlySet<
 function takeOrder(look: Look, leftOut: readonly KnownChapter[]) {
   const { book, found, read, own, matches, sketches } = look
   const gone = listOf(sourceOf(book).gone)
-  const placed = takePlaces(book, sketches ?? [], read, matches)
+  // Of a chapter that was cut for listening only one part is known in Write.
+  const placed = own.every(({ isWhole }) => isWhole) ? takePlaces(book, sketches ?? [], read, matches) : []
   const moved = takeMoves(look)
   const alike = new Set(matches.keys())
   const there = own.filter(({ id }) => book.has(id) && !gone.includes(id))

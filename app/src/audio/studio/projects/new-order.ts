@@ -24,7 +24,12 @@ export function takePlaces(
   const order = read.flatMap(chapter => own.find(({ id }) => id === matches.get(chapter)) ?? [])
   const stayed = new Set(risingPairs(own.map((entry, n) => [n, order.indexOf(entry)] as const)).map(([n]) => own[n]))
   if (stayed.size === own.length) return []
-  // What Write doesn't have, or has only now, stays where it is.
-  book.data.chapters = chapters.map(entry => (known.has(entry.id) ? order.shift()! : entry))
+  // What Write doesn't have, or has only now, stays behind the chapter that it follows: it may be that one's second half.
+  const starts = own.map(entry => chapters.indexOf(entry))
+  const moved = order.flatMap(entry => {
+    const n = own.indexOf(entry)
+    return chapters.slice(starts[n], starts[n + 1])
+  })
+  book.data.chapters = [...chapters.slice(0, starts[0]), ...moved]
   return own.flatMap(entry => (stayed.has(entry) ? [] : entry.id))
 }
