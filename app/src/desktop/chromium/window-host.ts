@@ -33,7 +33,6 @@ export interface OwnDoor {
   connector(name: string, request: IncomingMessage): ((socket: WebSocket) => void) | null
 }
 
-/** What the window half asks of the half that runs the pages. */
 /** What else the person's own screen asks of pages. */
 export interface Wishes {
   /** Less motion. */
@@ -42,6 +41,7 @@ export interface Wishes {
   contrast: boolean
 }
 
+/** What the window half asks of the half that runs the pages. */
 export interface WindowHost {
   /** Of a page from outside; always the same one. */
   surfaceOf(page: Page): Surface

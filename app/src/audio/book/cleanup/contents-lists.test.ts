@@ -20,13 +20,22 @@ test.each([
   expect(listed([STORY, '', ...rows, '', STORY, '', ...rows, '', STORY])).toEqual([])
 })
 
-test('a recipe’s ingredients, which come again and again, are no list of contents; names of narrators by turns are', () => {
+test('a recipe’s ingredients, which come again and again, are no list of contents', () => {
   const recipe = ['2 eggs', '1 l milk', 'A pinch of salt', 'Butter for the tin', '500 g flour']
   const others = [3, 0, 4, 2, 1, 0, 3, 1].flatMap(n => [recipe[n], ''])
   expect(listed([STORY, '', ...recipe, '', STORY, '', ...others, STORY])).toEqual([])
-  const apart = (names: string[]) => names.flatMap(name => [name, '', STORY, ''])
-  const turns = ['Nell', 'Tom', 'Nell', 'Ada', 'Tom', 'Nell']
-  expect(listed([...turns, '', STORY, '', ...apart(turns)])).toEqual(turns)
+})
+
+const TURNS = ['Nell', 'Tom', 'Ada', 'Nell', 'Tom', 'Ada', 'Nell', 'Tom', 'Ada']
+const NAMES = ['The Ferry', 'Salt', 'Fog', 'Low Water', 'Home']
+test.each([
+  ['tell by turns', TURNS, TURNS],
+  ['head each of their pages', NAMES, NAMES.flatMap(name => [name, name, name])],
+  ['have changed their order since', NAMES, [3, 0, 2, 1, 4].map(n => NAMES[n])],
+  ['stand in two columns', [0, 3, 1, 4, 2].map(n => NAMES[n]), NAMES],
+])('names that %s are a list of contents without its title, too', (_, rows, heads) => {
+  const apart = (lines: string[]) => lines.flatMap(line => [line, ''])
+  expect(listed([...apart(rows), STORY, '', ...apart(heads.flatMap(name => [name, STORY]))])).toEqual(rows)
 })
 
 test('a misprinted page number parts no list with dots', () => {

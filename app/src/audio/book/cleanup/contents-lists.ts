@@ -139,19 +139,14 @@ function namesBetween(lines: readonly string[], listed: ReadonlySet<number>) {
   return names
 }
 
-/** Of the chapters that a list names, so many at least stand in its order; its book may have changed since. */
-const LEAST_IN_ORDER = 2 / 3
-/** A name may stand over a chapter and once more within it. */
-const MOST_TIMES = 3 / 2
+/** So many names at least stand beside prose where they come again; "Part One" and "The Ferry" may stand together. */
+const LEAST_BESIDE_PROSE = 2 / 3
 
-/** Whether rows come again below as a list names them. A cookbook's ingredients come again and again, in any order. */
-function areNamedBelow(rows: readonly number[], places: readonly number[], lines: readonly string[]) {
-  const names = new Set(rows.map(n => lines[n]))
-  const below = lines.slice(rows.at(-1)! + 1).filter(line => names.has(line)).length
-  if (below > rows.length * MOST_TIMES) return false
-  const rising = places.filter((place, at) => at > 0 && place > places[at - 1]).length
-  // Who tells a story by turns is named as often as there.
-  return names.size < rows.length || rising >= (places.length - 1) * LEAST_IN_ORDER
+/** Whether rows come again as headings, with prose over or under them. An ingredient comes again among others. */
+function comeAsHeadings(places: readonly number[], lines: readonly string[]) {
+  const isProse = (line = '') => line.length > LONGEST || endsSentence(line)
+  const beside = places.filter(n => isProse(lines[n - 1] || lines[n - 2]) || isProse(lines[n + 1] || lines[n + 2]))
+  return beside.length >= places.length * LEAST_BESIDE_PROSE
 }
 
 /** The lines of a text's contents pages. */
@@ -172,7 +167,7 @@ export function contentsLines(lines: readonly string[]): ReadonlySet<number> {
     const isTable = !isTitled && places.every(place => endsInPage(lines[place])) && rows.some(n => endsInGap(lines[n]))
     return (
       (rows.every(n => endsInPage(lines[n])) && !isTable) ||
-      (areApart && isSure && (isTitled || areNamedBelow(rows, places, lines)))
+      (areApart && isSure && (isTitled || comeAsHeadings(places, lines)))
     )
   }
   const listed = new Set(
