@@ -13,7 +13,8 @@ export interface Spoken {
   speech: boolean
 }
 
-const OPENS = new RegExp(`^\\s*[${OPENING_MARKS}]`)
+/** Not ’Twas, typed with a straight mark. */
+const OPENS = new RegExp(`^\\s*(?!')[${OPENING_MARKS}]`)
 const GOES_ON = new RegExp(`^(?:[${OPENING_MARKS}\\s]*\\p{Ll}|\\s*[,،、，と])`, 'u')
 
 export const opensQuote = (text: string) => OPENS.test(text)
