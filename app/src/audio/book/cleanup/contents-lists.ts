@@ -144,7 +144,8 @@ const LEAST_BESIDE_PROSE = 2 / 3
 
 /** Whether rows come again as headings, with prose over or under them. An ingredient comes again among others. */
 function comeAsHeadings(places: readonly number[], lines: readonly string[]) {
-  const isProse = (line = '') => line.length > LONGEST || endsSentence(line)
+  // "1. Heat the oven." is a step.
+  const isProse = (line = '') => line.length > LONGEST || (endsSentence(line) && !/^\d/.test(line))
   const beside = places.filter(n => isProse(lines[n - 1] || lines[n - 2]) || isProse(lines[n + 1] || lines[n + 2]))
   return beside.length >= places.length * LEAST_BESIDE_PROSE
 }
