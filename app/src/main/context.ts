@@ -117,7 +117,7 @@ export function createContext(base: Base) {
  * Tells a place's own page, such as the shell's, from all others. It stays known when its window has closed: one that was busy
  * has its last words only then.
  */
-export function ownPage(current: () => Page | null | undefined) {
+export function knownPage(current: () => Page | null | undefined) {
   const known = new WeakSet<Page>()
   return (page: Page | null) => {
     const now = current()
@@ -128,7 +128,7 @@ export function ownPage(current: () => Page | null | undefined) {
 
 /** Answers the shell page's requests, and no other page's. */
 export function answerRequests(ctx: Context) {
-  const isShell = ownPage(() => ctx.views.shell?.page)
+  const isShell = knownPage(() => ctx.views.shell?.page)
   return ctx.desktop.channels.handle('qf:call', async (sender, method, args) => {
     const own = isShell(sender.page) && sender.isMainFrame && sender.address.startsWith('file:')
     if (!own) throw new Error('Not allowed.')

@@ -5,7 +5,7 @@ import { isCancelled, stackOf } from '../../common/errors.ts'
 import { ownFile } from '../../common/places.ts'
 import { listOf, recordOf, stringOf } from '../../common/values.ts'
 import type { Sender } from '../../desktop/types.ts'
-import { ownPage } from '../../main/context.ts'
+import { knownPage } from '../../main/context.ts'
 import { SoundError } from '../sound/failure.ts'
 import { NotReadyError } from '../studio/export/not-ready.ts'
 import { revive } from './quit.ts'
@@ -79,7 +79,7 @@ export function answerPage(host: Host) {
   const { ctx, page } = host
   let opening: Promise<[Booted, AudioHandlers]> | null = null
 
-  const isStudio = ownPage(page.current)
+  const isStudio = knownPage(page.current)
   const fromStudio = (sender: Sender) => isStudio(sender.page) && isInPageFolder(sender.address, ctx.app.platform)
 
   /** One promise for all, so that requests begin in the order they came. After a failure the next one tries again. */
