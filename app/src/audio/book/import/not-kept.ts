@@ -9,11 +9,18 @@ export interface NotKept {
 
 export const nothingLost = (): NotKept => ({ pictures: new Set(), links: 0, tables: 0 })
 
+export const allNotKept = (found: readonly NotKept[]): NotKept => ({
+  pictures: new Set(found.flatMap(({ pictures }) => [...pictures])),
+  links: found.reduce((sum, { links }) => sum + links, 0),
+  tables: found.reduce((sum, { tables }) => sum + tables, 0),
+})
+
 /** Fewer cells only set words apart. */
 const LEAST_CELLS = 6
 
 /** Of a web page or a page of an e-book. A link whose words are its address loses nothing. */
-export function notKeptIn(body: Element, found = nothingLost()) {
+export function notKeptIn(body: Element) {
+  const found = nothingLost()
   for (const picture of body.querySelectorAll('img, image'))
     found.pictures.add(
       ['src', 'href', 'xlink:href'].map(name => picture.getAttribute(name)).find(Boolean) ?? `${found.pictures.size}`,
