@@ -25,11 +25,13 @@ export interface Book extends ImportOptions {
 export function partsOf(given: readonly Kept[], book: Book): Part[] {
   const sections = withOwnHeadings(given)
   const chapters = withPieces(withTitlePage(withWholeChapters(withoutFewHeadings(sections, book), book)), book)
-  const parts = partsUnder('', withOpeningNamed(chapters, book)) ?? []
+  const named = withOpeningNamed(chapters, book)
+  const parts = partsUnder('', named) ?? named.filter(({ aside }) => aside)
   if (chaptersAmong(parts).length < 2 && !sections.some(({ rank, aside }) => rank && !aside)) {
     // Whatever made it named no chapters, but their names may be typed.
     const typed = partsFromMarked(joined(chapters.map(({ text, aside }) => (aside ? '' : text))), book)
-    if (!parts.length || chaptersAmong(typed).length > 1) return typed
+    const isBetter = chaptersAmong(typed).length > 1 || !chaptersAmong(parts).length
+    if (isBetter) return [...parts.filter(({ aside }) => aside), ...typed]
   }
   return book.keepShort ? parts : mergeTiny(parts)
 }
