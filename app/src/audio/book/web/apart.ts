@@ -19,5 +19,5 @@ export const apart = {
   list: (html: string, url: string, least?: number) => pages.run('list', [html, url, least], EACH).catch(noList),
   look: (html: string, url: string, selected = '') => pages.run('look', [html, url, selected], EACH).catch(emptyLook),
   text: (html: string) => pages.run('text', html, EACH).catch(() => ''),
-  plain: (text: string) => pages.run('plain', text, EACH).catch(() => null),
+  book: (text: string, name: string) => pages.run('book', [text, name], EACH).catch(() => null),
 }

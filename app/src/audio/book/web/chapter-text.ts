@@ -1,7 +1,7 @@
 // From the marked text of a page to the chapters that are kept.
 
 import { isBareNumeral } from '../cleanup/chapter-numbers.ts'
-import { type ChapterText, type Part, withoutLicence } from '../cleanup/index.ts'
+import type { ChapterText, Part } from '../cleanup/index.ts'
 import { hasWords, withoutMarks } from '../import/plain/text.ts'
 import { partsByWording } from '../import/textform.ts'
 import { lettersAndDigits } from './address.ts'
@@ -40,7 +40,7 @@ export function chapterText(marked: string, names: readonly string[]) {
 
 /** The parts of a page that holds a whole book; null where its headings only part one chapter. */
 export function wholeBook({ title, text }: ChapterText): Part[] | null {
-  const parts = withoutLicence(partsByWording(text, { keepOpening: true }))
+  const parts = partsByWording(text, { keepOpening: true })
   const chapters = parts.filter(({ aside }) => !aside)
   const titles = chapters.map(part => part.title)
   const twice = (test: (name: string) => boolean) => titles.filter(test).length >= 2

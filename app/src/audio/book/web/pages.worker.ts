@@ -1,5 +1,5 @@
 import { serve } from '../../../common/thread-jobs.ts'
-import { readPlainText } from '../import/read-file.ts'
+import { readBook } from '../import/read-file.ts'
 import { htmlToText } from '../import/textform.ts'
 import { readList } from './lists.ts'
 import { look } from './look.ts'
@@ -10,7 +10,8 @@ const jobs = {
   list: (page: Parameters<typeof readList>) => readList(...page),
   look: (page: Parameters<typeof look>) => look(...page),
   text: (html: string) => htmlToText(html),
-  plain: (text: string) => readPlainText(text),
+  /** A whole book, by its text and the name of a file that would hold it. */
+  book: ([text, name]: [string, string]) => readBook(new TextEncoder().encode(text), name),
 }
 
 export type Jobs = typeof jobs

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { readBook } from '../import/read-file.ts'
 import { betterTitle, readWeb } from './read.ts'
 import { type ChapterPage, chapterPage, prose, SITE, siteOf } from './stories.fixture.ts'
 import type { ReadProgress, WebOptions } from './story.ts'
@@ -381,6 +382,21 @@ test('a book typed as plain text behind a link is read as such a file is', async
 
   const page = `<title>The Sea Wall</title><pre>${text.replaceAll('<', '&lt;')}</pre>`
   expect((await read({ '/wall': page }, '/wall')).titles).toEqual(['Chapter 1', 'Chapter 2', 'Chapter 3'])
+})
+
+test('an old book’s page behind a link is read as the saved page is', async () => {
+  const mark = (word: string) => `<p>*** ${word} OF THE PROJECT GUTENBERG EBOOK THE SEA WALL ***</p>`
+  const names = '<p>Title: The Sea Wall</p><p>Author: Jo Salt</p>'
+  const stories = ['The Ferry', 'The Lamp'].map(name => `<h2>${name}</h2>${prose(name, 40)}`).join('')
+  const page = `<title>The Sea Wall</title>${names}${mark('START')}<h1>The Sea Wall</h1><h2>by Jo Salt</h2>${stories}${mark('END')}`
+  const { title, author, chapters, leftOut, source } = await read({ '/wall.htm': page }, '/wall.htm')
+  const saved = await readBook(new TextEncoder().encode(page), 'wall.htm')
+  expect(saved.chapters.map(chapter => chapter.title)).toEqual(['The Ferry', 'The Lamp'])
+  expect({ title, author, chapters, leftOut }).toEqual({
+    ...{ title: 'The Sea Wall', author: 'Jo Salt' },
+    ...{ chapters: saved.chapters, leftOut: saved.leftOut },
+  })
+  expect(source).toMatchObject({ kind: 'url', last: `${SITE}/wall.htm`, pages: 2 })
 })
 
 test('a Stop ends a request that is never answered, and keeps what was read', async () => {

@@ -1,9 +1,9 @@
 import { isCancelled } from '../../../common/errors.ts'
+import { hasLicence } from '../cleanup/licence.ts'
 import { normalizeUrl } from '../import/address.ts'
 import { safeDecode } from '../import/epub/package.ts'
 import type { ImportResult } from '../import/index.ts'
 import { baseTitle } from '../import/kinds.ts'
-import { sortedParts } from '../import/left-out.ts'
 import { fold } from '../import/plain/text.ts'
 import { siteName } from './address.ts'
 import { apart } from './apart.ts'
@@ -140,16 +140,16 @@ async function readOnePage(story: Story, { page, html, url }: Opening) {
   if (story.options.follow) await followNext(story, page.next, html)
 }
 
-/** A link to a book typed as plain text, which goes the way of such a file. */
-async function readTextFile(story: Story, { text = '', url }: FetchedPage): Promise<ImportResult> {
-  const { parts: found = [], title = '', author = '', ...taken } = (await apart.plain(text)) ?? {}
-  const name = title || baseTitle(safeDecode(new URL(url).pathname))
-  const whole = { title: name, text: found.map(part => part.text).join('\n\n') }
-  const { chapters, leftOut } = sortedParts(story.options.noSplit ? [whole] : found, name)
-  if (!chapters.length) throw noStory()
+/** A link to a whole book, typed as plain text or on a page with its licence, which goes the way of such a file. */
+async function readBookFile(story: Story, { text, html, url }: FetchedPage): Promise<ImportResult> {
+  const name = baseTitle(safeDecode(new URL(url).pathname)) || 'Web book'
+  const book = await apart.book(text ?? html, name + (text === undefined ? '.html' : '.txt'))
+  if (!book) throw noStory()
+  const whole = { title: book.title, text: book.chapters.map(chapter => chapter.text).join('\n\n') }
+  const chapters = story.options.noSplit ? [whole] : book.chapters
   const follow = story.options.follow === true
   const source = { kind: 'url', url: story.start, follow, last: url, pages: chapters.length, at: Date.now() } as const
-  return { warnings: [], ...taken, title: name || 'Web book', author, chapters, leftOut, source }
+  return { ...book, chapters, source }
 }
 
 /**
@@ -164,7 +164,7 @@ export async function readWeb(start: string, options: WebOptions): Promise<Impor
   if (site?.load && (await readParts(story, site.load, from))) return story.result()
   story.goesOn()
   const first = await story.get(from, 0)
-  if (first.text !== undefined) return readTextFile(story, first)
+  if (first.text !== undefined || hasLicence(first.html)) return readBookFile(story, first)
   const opening = await openBook(story, from, first)
   const { list, isContents, url } = opening
   const byList = options.follow && list.length > 0 && (isContents || list.some(entry => entry.url === url))

@@ -18,6 +18,54 @@ test('a Project Gutenberg page gives the book’s own name and author, and its c
   expect(book.leftOut).toMatchObject([{ title: 'Contents', before: 0 }])
 })
 
+const licensed = (told: string, story: string) =>
+  `<title>The Salt Road, by Mara Ellison</title>${told}<p>*** START OF THE PROJECT GUTENBERG EBOOK THE SALT ROAD ***</p>
+    ${story}<p>*** END OF THE PROJECT GUTENBERG EBOOK THE SALT ROAD ***</p><h2>THE FULL LICENSE</h2>${prose[0]}`
+const NAMES = '<p><b>Title</b>: The Salt Road</p><p><b>Author</b>: Mara Ellison</p>'
+
+test.each([{}, { keepShort: true, marks: true }])(
+  'a page with a licence has neither that nor its title page among its chapters, read with %j',
+  async options => {
+    const read = async (top: string) => {
+      const page = licensed(NAMES, `${top}${chapters}`)
+      const { title, author, chapters: found, stripped } = await readBook(bytes(page), 'a.html', options)
+      expect([title, author, stripped]).toEqual(['The Salt Road', 'Mara Ellison', 2])
+      expect(found.at(-1)!.text).not.toContain('***')
+      return found.map(chapter => chapter.title)
+    }
+    const all = ['Chapter I', 'Chapter II', 'Chapter III']
+    const half = '<h2>The Salt Road</h2><hr>'
+    expect(await read('<h1>THE SALT ROAD</h1><h2>A Tale</h2><h3>by</h3><h2>M. Ellison</h2><p>For Anna</p>')).toEqual(
+      all,
+    )
+    expect(await read(`<h1>THE SALT ROAD</h1><h3>Translated by Jo Quill</h3>${half}`)).toEqual(all)
+    const preface = `<h1>The Salt Road</h1><h2>PREFACE</h2>${prose.slice(0, 5).join('')}${half}`
+    expect(await read(preface)).toEqual(['Preface', ...all])
+  },
+)
+
+test('a page that speaks of a licence has none', async () => {
+  const quoted = '<p>Each file says “*** START OF THE PROJECT GUTENBERG EBOOK EMMA ***” at its top.</p>'
+  const { chapters: found } = await readBook(bytes(`<h1>Old books</h1>${prose[0]}${quoted}${prose[1]}`), 'a.html')
+  expect(found[0].text).toMatch(/EMMA \*\*\*” at its top\./)
+  expect(found[0].text.length).toBeGreaterThan(quoted.length + prose[0].length)
+})
+
+test('a licence takes no poem for its title page, and a manuscript’s names are its chapters’', async () => {
+  const titles = async (page: string) =>
+    (await readBook(bytes(page), 'a.html', { keepShort: true })).chapters.map(({ title }) => title)
+  const poems = ['I', 'II', 'III'].map(
+    n => `<h3>${n}</h3>${'<p>Salt on the rope, and fog upon the water</p>'.repeat(14)}`,
+  )
+  const series = `<h2>SERIES</h2><h3>by Mara Ellison</h3><p>1920</p>${poems.join('')}`
+  const all = ['by Mara Ellison', 'I', 'II', 'III'].map(name => `Series — ${name}`)
+  expect(await titles(licensed(NAMES, series + series))).toEqual([...all, ...all])
+  const songs = `<title>Tide</title>${poems[0].replace('I', 'Tide')}${poems[1]}`
+  expect(await titles(songs)).toEqual(['Tide', 'II'])
+  const own = `<title>Tide</title><h1>Edited by Candlelight</h1>${prose.join('')}${chapters}`
+  expect(await titles(own)).toEqual(['Edited by Candlelight', 'Chapter I', 'Chapter II', 'Chapter III'])
+})
+
 test('a manuscript’s desk is told what the files won’t hold, but not of names that they hold anyway', async () => {
   const read = async (top: string) =>
     (await readBook(bytes(`<title>The Salt Road</title>${top}${chapters}`), 'a.html', { keepShort: true })).warnings

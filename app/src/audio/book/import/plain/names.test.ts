@@ -25,4 +25,5 @@ test.each([
   'The Project Gutenberg eBook of Frankenstein, by Mary Shelley',
   'The Project Gutenberg E-text of Frankenstein, by Mary Shelley.',
   'Project Gutenberg’s Frankenstein, by Mary Shelley',
+  '***Project Gutenberg’s Etext of Frankenstein, by Mary Shelley***',
 ])('%s', page => expect(gutenbergNames(page)).toEqual({ title: 'Frankenstein', author: 'Mary Shelley' }))

@@ -49,10 +49,11 @@ export function realAuthor(author: string | null | undefined) {
   return NO_AUTHOR.has(text.toLowerCase()) || NO_AUTHOR_ABROAD.test(text) ? '' : text
 }
 
-const field = (names: string) => new RegExp(String.raw`^[^\S\n]*(?:${names}):([^\n]*\S[^\n]*)`, 'im')
+/** A licence may have its stars round them, or a page's bold type. */
+const field = (names: string) => new RegExp(String.raw`^[^\S\n]*\**(?:${names})\**:([^\n]*\S[^\n]*)`, 'im')
 const TITLE = field('title')
 const AUTHOR = field('author|by')
-const GUTENBERG = /^(?:the )?project gutenberg(?:[’']s| e-?(?:book|text) of)\s+/i
+const GUTENBERG = /^\**(?:the )?project gutenberg(?:[’']s(?: etext of)?| e-?(?:book|text) of)\s+/i
 const TITLE_AND_BY = /^(?=[^\n]*\S)([^\n]{2,90})\n[^\S\n]*\n[^\S\n]*by[^\S\n]+([A-Z][^\n]{2,80})$/m
 const FAMILY = String.raw`(?:\p{Lu}|\p{Ll}[’']\p{Lu})[^\s,;:!?]*`
 const BETWEEN = 'von|van|der|den|ter|zu|de|del|della|di|da|do|dos|das|du|la|le|e|y|i|af|av|al|el|ibn|bin'
@@ -96,6 +97,6 @@ export function textMeta(text: string) {
 /** A Project Gutenberg page calls itself after its site, its book and its author: "…, by Jane Doe". */
 export function gutenbergNames(title: string) {
   if (!GUTENBERG.test(title)) return { title }
-  const [, name, author = ''] = /^(.+?)(?:,?\s+by\s+(\S.*?))?\.?$/is.exec(title.replace(GUTENBERG, ''))!
+  const [, name, author = ''] = /^(.+?)(?:,?\s+by\s+(\S.*?))?[.*]*$/is.exec(title.replace(GUTENBERG, ''))!
   return { title: name, author }
 }
