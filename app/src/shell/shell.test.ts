@@ -15,6 +15,9 @@ const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 }
 
 const LIBRARY = { name: 'Library', exact: true }
 
+/** The same for all: the newest stand first. */
+const UPDATED = Date.now() - 1e7
+
 const book = (id: string, title: string, more = {}) => ({
   key: `write:${id}`,
   ws: 'write',
@@ -22,7 +25,7 @@ const book = (id: string, title: string, more = {}) => ({
   id,
   title,
   sub: 'Fantasy',
-  updated: Date.now() - 1e7,
+  updated: UPDATED,
   cover: '',
   target: { path: `/dashboard/write.php?id=${id}` },
   ...more,

@@ -310,8 +310,9 @@ test('a page that comes into sight again has the keys at its own focus, and not 
   const other = await add('other', { rect: { x: 0, y: 0, width: 300, height: 700 } })
   other.page.focus()
   await value('document.activeElement.id').toBe('')
-  // The window has heard of that by then.
-  await new Promise(go => setTimeout(go, 300))
+  // The window hears of that before, or along with, what changes then.
+  await page.runScript('news.textContent = "Away"')
+  await eventually(() => tree.getByRole('status').textContent()).toBe('Away')
   view.setVisible(false)
   await eventually(() => tree.isVisible()).toBe(false)
   view.setVisible(true)
