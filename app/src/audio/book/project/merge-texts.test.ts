@@ -70,6 +70,20 @@ test.each([
     '雪が降った。「いいえ。」',
   ],
   [
+    'German and Danish speech beside changes',
+    '„Nein!“ sagte er. »Nein!« sagte sie. » Nein! «|A.',
+    '„Nein!“ sagte er. »Nein!« sagte sie. » Nein! «|X.',
+    '„Nein!“ sagte er. »Nein!« sagte sie. » Nein! «|A.|B.',
+    '„Nein!“ sagte er. »Nein!« sagte sie. » Nein! «|X.|B.',
+  ],
+  [
+    'Chinese quotes, which look like the end of German ones',
+    '下雨了。“好。”',
+    '下雪了。“好。”',
+    '下雨了。他来了。“好。”',
+    '下雪了。他来了。“好。”',
+  ],
+  [
     'a sentence added beside one that was taken out here',
     'One is here. Two was there.|C.',
     'One is here.|C.',

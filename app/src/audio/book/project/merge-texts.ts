@@ -19,7 +19,7 @@ interface Own extends Sentence {
 
 const cutter = new Intl.Segmenter('und', { granularity: 'sentence' })
 
-/** The cutter leaves these with the sentence before where no blank stands between. */
+/** The cutter leaves these with the sentence before where no blank stands between. Before a blank they close „Ja!“. */
 const OPENING_MARKS = /[「『（【《〈“‘„«]+$/
 
 export function sentencesOf(paragraph: string) {
@@ -27,13 +27,13 @@ export function sentencesOf(paragraph: string) {
   let [gap, marks] = ['', '']
   for (const { segment } of cutter.segment(paragraph)) {
     const whole = marks + segment.trimEnd()
-    marks = OPENING_MARKS.exec(whole)?.[0] ?? ''
+    marks = OPENING_MARKS.exec(segment)?.[0] ?? ''
     const text = whole.slice(0, whole.length - marks.length)
     if (text) sentences.push({ text, opens: false, gap })
     if (text) gap = ''
     gap += segment.slice(segment.trimEnd().length)
   }
-  if (marks && sentences.length) sentences[sentences.length - 1].text += marks
+  if (marks && sentences.length) sentences[sentences.length - 1].text += gap + marks
   return sentences
 }
 
