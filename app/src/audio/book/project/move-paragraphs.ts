@@ -98,5 +98,5 @@ export function moveParagraphs(book: Project, source: Chapter, stretch: Stretch,
   }
   moveText(source, stretch, target, at)
   // In this order a crash between the two leaves nothing out.
-  for (const chapter of [target, source]) book.saveChapter(book.relineChapter(chapter))
+  for (const chapter of [target, source]) book.saveChapter(book.relineText(chapter))
 }
