@@ -139,13 +139,16 @@ test('a formula stands in its sentence as a line of text, and leaves no gap wher
   const sum = `<m:nary><m:naryPr><m:chr m:val="∑"/></m:naryPr><m:sub>${t('i=1')}</m:sub><m:sup>${t('n')}</m:sup><m:e><m:sSup><m:e>${t('i')}</m:e><m:sup>${t('2')}</m:sup></m:sSup></m:e></m:nary>`
   const root = `<m:rad><m:deg/><m:e><m:d><m:dPr><m:begChr m:val="|"/><m:endChr m:val="|"/></m:dPr><m:e>${t('a&lt;b')}</m:e></m:d></m:e></m:rad>`
   const body = [
-    `<w:p><w:r><w:t xml:space="preserve">Its speed is </w:t></w:r>${speed}<w:r><w:t>, as we saw.</w:t></w:r></w:p>`,
+    `<w:p><m:oMath/><w:r><w:t xml:space="preserve">Its speed is </w:t></w:r>${speed}<w:r><w:t>, as we saw.</w:t></w:r></w:p>`,
+    '<w:p><w:r><w:t>It grew.</w:t></w:r><m:oMath xmlns:m="m" /></w:p>',
     `<w:p><m:oMathPara xmlns:m="m"><m:oMathParaPr><m:jc m:val="left"/></m:oMathParaPr><m:oMath xmlns:m="m">${sum}${t('+')}${root}</m:oMath></m:oMathPara></w:p>`,
-    ...['It rained.', 'She read on.', 'He slept.'].map(line => paragraph(line)),
+    '<w:p><m:oMath/><w:r><w:t>It rained.</w:t></w:r></w:p>',
+    ...['She read on.', 'He slept.'].map(line => paragraph(line)),
   ]
   const { parts } = await readWord(wordFile(...body), { marks: true, keepShort: true })
-  expect(parts[0].text.split('\n\n').slice(0, 3)).toEqual([
+  expect(parts[0].text.split('\n\n').slice(0, 4)).toEqual([
     'Its speed is v=(x₂−x₁)/t, as we saw.',
+    'It grew.',
     '∑(i=1)^n i²+√(|a<b|)',
     'It rained.',
   ])
