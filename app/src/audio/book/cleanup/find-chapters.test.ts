@@ -225,6 +225,12 @@ test.each<[string, (string | number)[], string[]]>([
   ['two names in capitals', ['THE FERRY', 3000, 'THE STORM', 6000], ['The Ferry', 'The Storm']],
   ['one letter in its only chapter', ['Chapter 12', 3000, 'Letter 1', 3000], ['Chapter 12']],
   [
+    'names in capitals behind the words that count, and its last chapter just begun',
+    ['CHAPTER ONE THE FERRY', 6000, 'CHAPTER TWO THE LAMP', 6000, 'CHAPTER THREE HOME', 'It rained.'],
+    ['Chapter One The Ferry', 'Chapter Two The Lamp', 'Chapter Three Home'],
+  ],
+  ['a marked name under its only number', ['# Chapter 8', '# Sandwiches', 3000], ['Chapter 8: Sandwiches']],
+  [
     'chapters of one short sentence',
     ['1', 'My name is Ruth, and I am dead.', '2', 6000, '3', 'My mother is a fish.', '4', 6000, '5', 'Gone.'],
     ['1', '2', '3', '4', '5'],
