@@ -210,7 +210,7 @@ export function mergeTiny(chapters: readonly Part[]): Part[] {
     }
     const joined: ChapterText = tiny
       ? {
-          title: [tiny.title, chapter.title].filter(title => title && !PAGE.test(title)).join(' — '),
+          title: [...new Set([tiny.title, chapter.title])].filter(title => title && !PAGE.test(title)).join(' — '),
           text: `${tiny.text}\n\n${chapter.text}`,
         }
       : chapter

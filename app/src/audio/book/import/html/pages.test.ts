@@ -39,6 +39,8 @@ test.each([{}, { keepShort: true, marks: true }])(
       all,
     )
     expect(await read(`<h1>THE SALT ROAD</h1><h3>Translated by Jo Quill</h3>${half}`)).toEqual(all)
+    expect(await read('<h1>The Salt Road<br>Mara Ellison</h1>')).toEqual(all)
+    expect(await read('<p>1920</p><h2>By Mara Ellison</h2>')).toEqual(all)
     const preface = `<h1>The Salt Road</h1><h2>PREFACE</h2>${prose.slice(0, 5).join('')}${half}`
     expect(await read(preface)).toEqual(['Preface', ...all])
   },
@@ -58,7 +60,7 @@ test('a licence takes no poem for its title page, and a manuscript’s names are
     n => `<h3>${n}</h3>${'<p>Salt on the rope, and fog upon the water</p>'.repeat(14)}`,
   )
   const series = `<h2>SERIES</h2><h3>by Mara Ellison</h3><p>1920</p>${poems.join('')}`
-  const all = ['by Mara Ellison', 'I', 'II', 'III'].map(name => `Series — ${name}`)
+  const all = ['Series', 'Series — I', 'Series — II', 'Series — III']
   expect(await titles(licensed(NAMES, series + series))).toEqual([...all, ...all])
   const songs = `<title>Tide</title>${poems[0].replace('I', 'Tide')}${poems[1]}`
   expect(await titles(songs)).toEqual(['Tide', 'II'])
