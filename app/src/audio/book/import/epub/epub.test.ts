@@ -186,6 +186,8 @@ test('chapters begin where the contents list says, wherever the files were cut',
 })
 
 const PICTURE = '<h5 id="fog">Fog on the Quay</h5>'
+const SCENES = ['Scene I', 'Scene II'].map(name => `<h3>${name}</h3>${words(200)}`).join('')
+
 test.each<[string, Record<string, string>, Place[], string[]]>([
   [
     'captions under a chapter’s number, and notes with links back behind it',
@@ -223,6 +225,60 @@ test.each<[string, Record<string, string>, Place[], string[]]>([
     ['Salt', 'Tar'],
   ],
   [
+    'poems behind its title page, of which the first are short',
+    {
+      a: '<h1>Tides</h1><p>by Mara</p>',
+      b: `<h2>Ebb</h2>${'<p>and the stones go out</p>'.repeat(9)}`,
+      c: `<h2>Flood</h2>${'<p>and the stones come in</p>'.repeat(40)}`,
+    },
+    [
+      ['b.html', 'Ebb'],
+      ['c.html', 'Flood'],
+    ],
+    ['Ebb', 'Flood'],
+  ],
+  [
+    'the scenes of each act',
+    { a: `<h2>Act I</h2>${SCENES}`, b: `<h2>Act II</h2>${SCENES}` },
+    [
+      ['a.html', 'Act I'],
+      ['b.html', 'Act II'],
+    ],
+    ['Act I — Scene I', 'Act I — Scene II', 'Act II — Scene I', 'Act II — Scene II'],
+  ],
+  [
+    'several entries for one place',
+    { a: `<h1>Part One</h1><h2>1</h2>${words(200)}`, b: `<h2>2</h2>${words(200)}` },
+    [
+      ['a.html', 'Part One', ['a.html', '1'], ['b.html', '2']],
+      ['b.html', 'Begin Reading'],
+    ],
+    ['Part One — 1', '2'],
+  ],
+  [
+    'an opening without a name before its numbers',
+    { a: words(200), b: `<h2>1</h2>${words(200)}`, c: `<h2>2</h2>${words(200)}` },
+    [
+      ['b.html', '1'],
+      ['c.html', '2'],
+    ],
+    ['Opening', '1', '2'],
+  ],
+  [
+    'more than its contents on their page',
+    {
+      title: '<h1>Low Water</h1><p>by Mara</p>',
+      a: `<h1>Contents</h1><p>Salt</p><h2 id="cast">The Crew</h2>${'<p>Anna, a widow</p>'.repeat(15)}`,
+      b: `<h2>Salt</h2>${words(200)}`,
+    },
+    [
+      ['a.html', 'Contents'],
+      ['a.html#cast', 'The Crew'],
+      ['b.html', 'Salt'],
+    ],
+    ['The Crew', 'Salt'],
+  ],
+  [
     'names that only the text has, as the list says no more than “Start”',
     { a: ['Chapter 1', 'Chapter 2', 'Chapter 3'].map(name => `<p>${name}</p>${words(1500)}`).join('') },
     [['a.html', 'Start']],
@@ -230,6 +286,40 @@ test.each<[string, Record<string, string>, Place[], string[]]>([
   ],
 ])('a book with %s', async (_, bodies, places, titles) => {
   expect(await read(listed(bodies, places))).toEqual(titles)
+})
+
+test('what stands over and under a chapter’s heading stays in that chapter', async () => {
+  const epigraph = 'The sea forgives nobody. '.repeat(12).trim()
+  const archive = listed(
+    {
+      a: '<p>For Anna</p>',
+      b: `<p>1</p><h2 id="top">Salt</h2><h3>Salt and Tar</h3>${words(200)}`,
+      c: `<p>${epigraph}</p><h2 id="top">Fog</h2>${words(200)}`,
+      d: `<p>${epigraph}</p><h2>Chapter 3</h2>${words(200)}`,
+    },
+    [
+      ['b.html#top', 'Salt'],
+      ['c.html#top', 'Fog'],
+      ['d.html', 'Chapter 3'],
+    ],
+  )
+  const { chapters } = await readBook(archive, 'a.epub')
+  expect(chapters.map(({ title, text }) => [title, ...text.split('\n\n').slice(0, -1)])).toEqual([
+    ['Salt', '1', 'Salt and Tar'],
+    ['Fog', epigraph],
+    ['Chapter 3', epigraph],
+  ])
+})
+
+test('pages without a name between chapters are not the next one’s epigraph', async () => {
+  const chapter = (title: string) => `<h1>${title}</h1>${words(200)}`
+  const book = pages({ a: chapter('Salt'), b: words(90), c: chapter('Tar'), d: words(90), e: chapter('Fog') })
+  expect(await read(book)).toEqual(['Salt', 'word0', 'Tar', 'word0', 'Fog'])
+})
+
+test('a manuscript’s headings stay as their author wrote them', async () => {
+  const page = `<h1>Soup</h1><p>Serves four.</p><h2>You Need</h2>${words(20)}<h2>Method</h2>${words(20)}`
+  expect(await read(pages({ page }), { keepShort: true })).toEqual(['Soup', 'You Need', 'Method'])
 })
 
 test('a contents entry is read to its own end', () => {

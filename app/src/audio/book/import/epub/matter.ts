@@ -29,8 +29,10 @@ const plainName = (written: string) =>
 const isContents = (title: string) => CONTENTS.test(plainName(title)) || namesContents(plainName(title))
 
 /** By its names or a few of its words a short page may be a cover, a title page, a copyright page or the like. */
-function readsLikeMatter([{ file }]: readonly Section[], titles: readonly string[], text: string) {
-  if (titles.some(isContents) && !isStory(text)) return true
+function readsLikeMatter(sections: readonly Section[], titles: readonly string[], text: string) {
+  const [{ file }] = sections
+  const isAlone = sections.filter(({ depth }) => depth !== undefined).length < 2
+  if (isAlone && titles.some(isContents) && !isStory(text)) return true
   if (!file || hasWords(text, SHORT)) return false
   const name = `${file.id} ${file.address.replace(/\.[^./]*$/, '')}`.toLowerCase().replace(/[^a-z]+/g, ' ')
   const isNamed =

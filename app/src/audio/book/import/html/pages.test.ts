@@ -60,7 +60,7 @@ test('a licence takes no poem for its title page, and a manuscript’s names are
     n => `<h3>${n}</h3>${'<p>Salt on the rope, and fog upon the water</p>'.repeat(14)}`,
   )
   const series = `<h2>SERIES</h2><h3>by Mara Ellison</h3><p>1920</p>${poems.join('')}`
-  const all = ['Series', 'Series — I', 'Series — II', 'Series — III']
+  const all = ['by Mara Ellison', 'I', 'II', 'III'].map(name => `Series — ${name}`)
   expect(await titles(licensed(NAMES, series + series))).toEqual([...all, ...all])
   const songs = `<title>Tide</title>${poems[0].replace('I', 'Tide')}${poems[1]}`
   expect(await titles(songs)).toEqual(['Tide', 'II'])
