@@ -682,13 +682,17 @@ describe('bringing back', () => {
 
     write(join(old.copy, 'audiobooks'), rest)
     write(join(old.copy, 'voices'), voice)
+    const checks = { 'r1/check.json': '{}', 'r1/check-0123456789abcdef.json': '{}' }
+    write(join(old.copy, 'titles'), { 'r1/record.json': '{"id":"r1","subtitle":"A Novel"}', ...checks })
     // What two computers changed at once such a service keeps under a second name.
-    for (const mark of ['-LAPTOP', ' (conflicted copy)', '.sync-conflict-20260301-1010-ABCDEF', '_conflict-20260301'])
+    for (const mark of ['-laptop', ' (conflicted copy)', '.sync-conflict-20260301-1010-ABCDEF', '_conflict-20260301'])
       write(old.copy, { [`audiobooks/p1/project${mark}.json`]: '{"id":"p1"}' })
+    write(old.copy, { 'audiobooks/p1/audio/c1/.l2.0.wav.~1a2b': 'half a ta' })
     for (const one of [early, fresh]) {
       expect(await one.ask('backup.restore', old.drive)).toMatchObject({ ok: true, failed: 0 })
       expect(filesIn(one.projects)).toEqual({ ...record, ...rest, 'p1/.states': expect.any(String) })
       expect(filesIn(one.voices)).toEqual(voice)
+      expect(filesIn(join(one.profile, 'records'))).toMatchObject(checks)
     }
   })
 

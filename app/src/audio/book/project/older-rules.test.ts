@@ -218,6 +218,8 @@ test('speech that older rules took for part of another stays recorded, and keeps
   ]
   expect(told()).toEqual(recorded)
   // An edit beside it takes nothing from it, wherever it stands then.
+  now.editParagraph(chapter.id, 0, `Det blåste.\n\n${text}`)
+  expect(told(chapter.id, 1)).toEqual(recorded)
   now.replaceText(chapter.id, `Det regnade.\n\n${text}`)
   expect(told(chapter.id, 1)).toEqual(recorded)
   now.editParagraph(chapter.id, 0, 'Det regnade.\n\nDet snöade.')

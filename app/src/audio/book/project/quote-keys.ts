@@ -77,7 +77,7 @@ function countByParagraph(quotes: readonly Quote[]) {
 }
 
 /** Paragraphs that stand only once in both texts and left their order. */
-function movedPairs(before: readonly string[], after: readonly string[], pairs: readonly Pair[]) {
+export function movedPairs(before: readonly string[], after: readonly string[], pairs: readonly Pair[]) {
   const [from, to] = [0, 1].map(side => new Set(pairs.map(pair => pair[side])))
   const left = (texts: readonly string[], stayed: ReadonlySet<number>) => {
     const places = new Map<string, number>()

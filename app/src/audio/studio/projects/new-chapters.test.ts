@@ -233,13 +233,17 @@ test.each([
   ['the book’s end stays its end', ['Dusk', 'About the author'], 'ferry lamp Dusk barge About the author'],
 ])('of the author’s own chapters %s when the last ones change places in Write', async (_, titles, order) => {
   const [ferry, barge, lamp, dusk] = ['ferry', 'barge', 'lamp', 'dusk'].map(subject => about(subject, subject))
-  const night = { ...lamp, text: `${lamp.text}\n\n${dusk.text}` }
+  const night = { ...lamp, text: `${lamp.text}\n\n${dusk.text}\n\n“Yes.”` }
   const chapters = numbered(ferry, barge, night)
   const { studio, pid, data } = await fromWrite(chapters)
   await studio.checkNewChapters(pid)
   await studio.editParagraph(pid, data.chapters[2].id, 1, '')
   for (const title of titles)
-    await studio.addChapter(pid, title, title === 'Dusk' ? `Part two.\n\n${dusk.text}` : 'She lives by the sea.')
+    await studio.addChapter(
+      pid,
+      title,
+      title === 'Dusk' ? `Part two.\n\n${dusk.text}` : '“Yes.”\n\nShe lives by the sea.',
+    )
   chapters.splice(0, 3, ...numbered(ferry, night, barge))
   await studio.bookChanged(7)
   expect(titlesOf(await studio.summary(pid)).join(' ')).toBe(order)
