@@ -84,6 +84,13 @@ test.each([
     '下雪了。他来了。“好。”',
   ],
   [
+    'a sentence that was joined there to one changed here',
+    'He said. Go now, quickly. Rain.',
+    'He shouted. Go now, quickly. Rain.',
+    'He said, go now, quickly. Rain.',
+    'He shouted. Go now, quickly. Rain.',
+  ],
+  [
     'a sentence added beside one that was taken out here',
     'One is here. Two was there.|C.',
     'One is here.|C.',

@@ -133,14 +133,16 @@ function placesIn(base: Cut, now: Cut) {
 }
 
 /** Takes out what was removed there; a stretch in which something was changed here stays. */
-function removeGone(list: readonly Own[], base: Cut, kept: ReadonlySet<number>) {
+function removeGone(list: readonly Own[], base: Cut, kept: ReadonlySet<number>, reworded: ReadonlySet<number>) {
   const gone = new Set<Own>()
   const at = new Map(list.map((own, n) => [own.was, n]))
   for (let from = 0; from < base.sentences.length; from++) {
     if (kept.has(from)) continue
     let to = from
     while (to < base.sentences.length && !kept.has(to)) to++
-    const places = Array.from({ length: to - from }, (_, n) => at.get(from + n) ?? []).flat()
+    // Beside a reworded sentence it may have been joined to that one.
+    const [first, end] = [reworded.has(from - 1) ? from - 1 : from, reworded.has(to) ? to + 1 : to]
+    const places = Array.from({ length: end - first }, (_, n) => at.get(first + n) ?? []).flat()
     const stretch = places.length ? list.slice(Math.min(...places), Math.max(...places) + 1) : []
     if (stretch.every(({ was, text }) => was >= 0 && text === base.sentences[was].text))
       for (const own of stretch) if (own.was >= from && own.was < to) gone.add(own)
@@ -181,6 +183,7 @@ export function mergeParagraphs(base: readonly string[], own: readonly string[],
     here.sentences.map((sentence, n) => ({ ...sentence, was: mine.places[n] })),
     was,
     kept,
+    new Set(others.places.filter((place, n) => place >= 0 && there.sentences[n].text !== was.sentences[place].text)),
   )
   const held = new Map(list.flatMap(each => (each.was < 0 ? [] : [[each.was, each]])))
   const movedHere = new Set(mine.places.filter((_, n) => mine.isMoved(n)))
