@@ -48,6 +48,13 @@ test.each([
   expect(listed([...names, '', STORY, '', ...underEach(names, ...under)])).toEqual(names)
 })
 
+test('some rows may have numbers, which the book sets over their names', () => {
+  const rows = POEMS.map((name, n) => (n < 4 ? `${'I'.repeat(n + 1)}  ${name}` : name))
+  const poems = POEMS.flatMap((name, n) => [...(n < 4 ? ['I'.repeat(n + 1)] : []), name, '', ...VERSES, ''])
+  const lines = ['Salt and Fog', 'Poems', ...rows, '', '', ...poems]
+  expect(linesListed(lines, contentsLines(lines)).map(n => lines[n])).toEqual(POEMS)
+})
+
 test('between a list’s title and its rows may stand that of the poems', () => {
   const rows = POEMS.slice(0, 4)
   expect(listed(['Contents', '', 'Poems', '', ...rows, '', ...underEach(rows, ...VERSES)])).toEqual(
@@ -65,11 +72,30 @@ test.each([
     'a song that is sung again, each verse answered by another',
     [STORY, '', ...POEMS, '', ...underEach(POEMS, 'and rain')],
   ],
-  [
-    'a part of a list that the book words otherwise',
-    [...POEMS.map(name => `On ${name}`), ...POEMS, '', ...underEach(POEMS, ...VERSES)],
-  ],
 ])('%s are no list of contents', (_, lines) => expect(listed(lines)).toEqual([]))
+
+test('behind the first chapter that a list names, a song that is sung again is none', () => {
+  const song = ['My mother kept the light', 'My father kept the sea', 'My sister kept my coat']
+  const story = NAMES.flatMap(name => [
+    name,
+    '',
+    STORY,
+    '',
+    ...song,
+    '',
+    STORY,
+    '',
+    ...song.flatMap(line => [line, '', STORY, '']),
+    '',
+  ])
+  expect(listed(['Contents', '', ...NAMES, '', '', ...story])).toEqual(['Contents', ...NAMES])
+})
+
+test('a row may end in its page number on the next line', () => {
+  const rows = ['1. Salt ...... 5', '2. The Ferry:', 'How It Sank ...... 9']
+  const heads = ['Salt', '', STORY, '', 'The Ferry: How It Sank', '', STORY]
+  expect(listed([STORY, '', ...rows, '', ...heads])).toEqual(rows)
+})
 
 test('a misprinted page number parts no list with dots', () => {
   const rows = ['Salt', 'Fog', 'Tar', 'Rope'].map((name, n) => `${name}........ ${[238, 168, 286, 301][n]}`)

@@ -78,7 +78,11 @@ const HEADWORD = /^[\s#*_]*(?:chapter|chap|ch|episode|ep|part|book|prologue|epil
 const NUMBERED = /^#*\s*(?:(?:chapter|chap\.?|ch\.?|episode|ep\.?|part)\s*)?0*(\d{1,5})(?!\d)\s*[.:)–—-]?\s+(\S.*)$/is
 
 /** A text's letters and digits alone, to compare titles by. */
-export const keyOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
+export function keyOf(text: string) {
+  const small = text.toLowerCase()
+  // Looking up each letter takes long.
+  return /^[ -~]*$/.test(small) ? small.replace(/[^a-z\d]+/g, '') : small.replace(/[^\p{L}\p{N}]+/gu, '')
+}
 
 /** A numbered chapter's number and name in one form, however the number is written. */
 function numbered(text: string) {
