@@ -133,7 +133,7 @@ function withoutContents(part: Part, headings: readonly string[], chapters: numb
  * The parts with their typed chapters apart, where only the book's name, its parts or what stands behind them have
  * headings of their own; null where the headings are those of chapters.
  */
-function withTypedChapters(parts: readonly Part[]): Part[] | null {
+export function withTypedChapters(parts: readonly Part[]): Part[] | null {
   const headed = parts.filter(({ title, aside }) => !aside && title !== OPENING)
   const chapters = headed.filter(({ title }) => !isGreaterPart(title) && !isMatter(title))
   if (chapters.length > 1 && chapters.some(({ title }) => isNumber(title))) return null

@@ -2,14 +2,22 @@
 // out, and at other headings where there are several. All other text goes on with the chapter before.
 
 import { countWords, endsSentence } from '../../../../common/language/every-script.ts'
-import { countIn, isBareNumeral, isGreaterPart } from '../../cleanup/chapter-numbers.ts'
+import { countIn, isBareNumeral, isGreaterPart, plain } from '../../cleanup/chapter-numbers.ts'
 import { titleLike } from '../../cleanup/headings.ts'
 import { chaptersAmong, type Part } from '../../cleanup/index.ts'
 import { isImprint, isStory } from '../../cleanup/story.ts'
 import { keyOf } from '../../cleanup/titles.ts'
 import { asWritten, hasWords } from '../plain/text.ts'
 import type { ImportOptions } from '../result.ts'
-import { areSections, isNumber, mergeTiny, OPENING, partsFromMarked, partsUnder } from '../textform.ts'
+import {
+  areSections,
+  isNumber,
+  mergeTiny,
+  OPENING,
+  partsFromMarked,
+  partsUnder,
+  withTypedChapters,
+} from '../textform.ts'
 import type { Kept } from './matter.ts'
 import { joined, type Section } from './text.ts'
 
@@ -27,13 +35,19 @@ export function partsOf(given: readonly Kept[], book: Book): Part[] {
   const chapters = withPieces(withTitlePage(withWholeChapters(withoutFewHeadings(sections, book), book)), book)
   const named = withOpeningNamed(chapters, book)
   const parts = partsUnder('', named) ?? named.filter(({ aside }) => aside)
-  if (chaptersAmong(parts).length < 2 && !sections.some(({ rank, aside }) => rank && !aside)) {
-    // Whatever made it named no chapters, but their names may be typed.
-    const typed = partsFromMarked(joined(chapters.map(({ text, aside }) => (aside ? '' : text))), book)
-    const isBetter = chaptersAmong(typed).length > 1 || !chaptersAmong(parts).length
-    if (isBetter) return [...parts.filter(({ aside }) => aside), ...typed]
+  const typed = chaptersAmong(parts).length < 2 && withTypedNames(parts, chapters, book)
+  return typed || (book.keepShort ? parts : mergeTiny(parts))
+}
+
+/** Whatever made it named no chapters, but their names may be typed. Under a heading, mere names may be a story's sections. */
+function withTypedNames(parts: readonly Part[], chapters: readonly Kept[], book: Book) {
+  if (chapters.some(({ rank, aside }) => rank && !aside)) {
+    const typed = withTypedChapters(parts)
+    return typed?.some(({ title }) => isNumber(title)) && typed
   }
-  return book.keepShort ? parts : mergeTiny(parts)
+  const typed = partsFromMarked(joined(chapters.map(({ text, aside }) => (aside ? '' : text))), book)
+  const isBetter = chaptersAmong(typed).length > 1 || !chaptersAmong(parts).length
+  return isBetter && [...parts.filter(({ aside }) => aside), ...typed]
 }
 
 const withMore = (one: Kept, ...others: readonly Kept[]): Kept => ({
@@ -196,6 +210,12 @@ function withTitlePage(sections: readonly Kept[]) {
 const isOver = (one: Section, other: Section) =>
   one.rank && other.rank ? one.rank < other.rank : (one.depth ?? Infinity) < (other.depth ?? 0)
 
+/** Whether a section is one of an act's, and not beside "Act I. Scene I". */
+function isInAct(title: string, act = '') {
+  const { kind = '' } = countIn(title) ?? {}
+  return countIn(act)?.form === 'act' && !(kind && plain(act).includes(kind))
+}
+
 /**
  * The sections of a story with its name before theirs: "II" says nothing in the list of a book's chapters, and "Scene II"
  * stands there once for each act.
@@ -210,8 +230,8 @@ function withPieces(sections: readonly Kept[], { title: book, keepShort }: Book)
     if (title && !aside) over.push(section)
     // Its few words open the first of them.
     const isLead = !!piece && !hasWords(piece.text, FEW_WORDS) && (!piece.text || !keepShort)
-    const isInAct = !!piece && countIn(piece.title)?.form === 'act'
-    const saysNothing = isBareNumeral(title) || isInAct || (depth === undefined && isLead && !isNumber(title))
+    const saysNothing =
+      isBareNumeral(title) || isInAct(title, piece?.title) || (depth === undefined && isLead && !isNumber(title))
     if (!piece || aside || !saysNothing || isGreaterPart(piece.title) || keyOf(piece.title) === keyOf(book)) {
       named.push(section)
       continue

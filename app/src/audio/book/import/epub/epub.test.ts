@@ -57,6 +57,8 @@ test('a book of one page without any heading has the chapters that its lines nam
   for (const options of [{}, { marks: true, keepShort: true }]) {
     expect(await read(pages({ one: chapters.join('') }), options)).toEqual(['Le départ', 'La lettre', 'Mara'])
     expect(await read(pages({ one: `<h1>Sel</h1>${chapters.join('')}` }), options)).toEqual(['Sel'])
+    const counted = ['Chapter I', 'Chapter II', 'Chapter III'].map(name => `<p>${name}</p>${words(1500)}`)
+    expect(await read(pages({ one: `<h1>Sel</h1><h3>Mara</h3>${counted.join('')}` }), options)).toHaveLength(3)
   }
 })
 
