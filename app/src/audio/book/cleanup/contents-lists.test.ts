@@ -97,6 +97,15 @@ test('a row may end in its page number on the next line', () => {
   expect(listed([STORY, '', ...rows, '', ...heads])).toEqual(rows)
 })
 
+test('names may begin with a word that only looks like a number', () => {
+  const rows = ['Il traghetto', 'Sale', 'Il ritorno']
+  const list = rows.flatMap(row => [row, ''])
+  expect(listed(['Indice', '', ...list, ...underEach(['IL TRAGHETTO', 'SALE', 'IL RITORNO'], STORY)])).toEqual([
+    'Indice',
+    ...rows,
+  ])
+})
+
 test('a misprinted page number parts no list with dots', () => {
   const rows = ['Salt', 'Fog', 'Tar', 'Rope'].map((name, n) => `${name}........ ${[238, 168, 286, 301][n]}`)
   expect(listed([STORY, '', ...rows])).toEqual(rows)

@@ -4,7 +4,7 @@
 import { endsSentence } from '../../../common/language/every-script.ts'
 import { namesContents } from '../../../common/language/heading-words.ts'
 import { countIn } from './chapter-numbers.ts'
-import { HEAD_WORDS, hasHeadingForm, isHeading } from './headings.ts'
+import { HEAD_WORDS, hasHeadingForm, isHeading, isShouted } from './headings.ts'
 import { isStory } from './story.ts'
 import { keyOf } from './titles.ts'
 
@@ -25,8 +25,10 @@ export const WIDE_BLANK = '\u2001'
 /** "..... 12", ". . . 12", "   xii", and a tab with "12." */
 const PAGE = /(?<=\S)(?:\s{2,}|\s*[\t\u2063]\s*|\s*\.(?:\s?\.){2,}[\s.]*)(?:\p{Nd}{1,4}|[ivxlcdm]{1,7})\.?$/iu
 const LONGEST_PAGE = 200
+/** Not "Il", with which names begin. */
+const ROMAN = '(?=[ivxlc])c{0,3}(?:xc|xl|l?x{0,4})(?:ix|iv|v?i{0,4})'
 /** "Chapter 4. ", "IV — " */
-const NUMBER = new RegExp(String.raw`^(?:${HEAD_WORDS}\s+)?(?:[ivxlcdm]+|\d{1,3})[.:\s—–-]+`, 'i')
+const NUMBER = new RegExp(String.raw`^(?:${HEAD_WORDS}\s+)?(?:${ROMAN}|\d{1,3})[.:\s—–-]+`, 'i')
 
 /** Most lines of a book end otherwise, and are done with there. */
 const PAGE_END = /[\p{Nd}ivxlcdm]\.?$/iu
@@ -55,10 +57,16 @@ function namesIn(row: string) {
 }
 
 /** What a row or a heading names: "7. I Go to Bristol" is "I Go to Bristol" there. */
-const nameOf = (row: string) => keyOf(withoutPage(row).replace(NUMBER, '').replace(NUMBER, '')) || keyOf(row)
+const wordsOf = (row: string) => keyOf(withoutPage(row).replace(NUMBER, '').replace(NUMBER, '')) || keyOf(row)
+/** “Salt.” is said in a story, and heads no chapter that is listed as "Salt". */
+const SENTENCE = '.'
+const nameOf = (row: string) => (endsSentence(withoutPage(row)) ? SENTENCE : '') + wordsOf(row)
 /** In the book, "Chapter 4" may be "Chapter 4: The Ferry", and "IV. The Ferry" "Adventure IV. The Ferry". */
-const namesOf = (heading: string) =>
-  [...new Set([heading, heading.split(':', 1)[0], heading.replace(/^\p{L}+\s+(?=[IVXLC\d]+[.:]\s)/u, '')])].map(nameOf)
+function namesOf(heading: string) {
+  const forms = [heading, heading.split(':', 1)[0], heading.replace(/^\p{L}+\s+(?=[IVXLC\d]+[.:]\s)/u, '')]
+  const isSaid = endsSentence(heading) && !isShouted(heading)
+  return [...new Set(forms.map(wordsOf))].flatMap(name => (isSaid ? SENTENCE + name : [name, SENTENCE + name]))
+}
 /** As many letters tell a name, which the book may word or break otherwise than its contents page. */
 const TELLING = 20
 const beginningOf = (name: string) => name.slice(0, TELLING)
@@ -217,8 +225,8 @@ export function contentsLines(lines: readonly string[]): ReadonlySet<number> {
 export function linesListed(lines: readonly string[], listed: ReadonlySet<number>) {
   if (!listed.size) return []
   const places = new Map([...listed].map(n => [beginningOf(nameOf(lines[n])), [] as number[]]))
-  for (let n = [...listed].at(-1)! + 1; n < lines.length; n++) {
-    if (!lines[n] || lines[n].length > LONGEST || !stands(lines, n)) continue
+  for (let n = [...listed][0] + 1; n < lines.length; n++) {
+    if (listed.has(n) || !lines[n] || lines[n].length > LONGEST || !stands(lines, n)) continue
     for (const name of namesOf(lines[n]).map(beginningOf)) places.get(name)?.push(n)
   }
   const found: number[] = []
