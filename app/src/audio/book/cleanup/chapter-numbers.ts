@@ -52,10 +52,11 @@ function figureOf(figures: string) {
   return fromRoman(latin(figures))
 }
 
-const ROMAN = /^C{0,3}(?:XC|XL|L?X{0,4})(?:IX|IV|V?I{0,4})$/
+export const ROMAN = 'C{0,3}(?:XC|XL|L?X{0,4})(?:IX|IV|V?I{0,4})'
+const IS_ROMAN = new RegExp(`^${ROMAN}$`)
 const latin = (figures: string) => figures.toUpperCase().replaceAll('І', 'I').replaceAll('Х', 'X')
 /** "IL PONTE" and "LI" count nothing. */
-const isFigure = (figures: string) => !/^[IVXLCІХ]/i.test(figures) || ROMAN.test(latin(figures))
+const isFigure = (figures: string) => !/^[IVXLCІХ]/i.test(figures) || IS_ROMAN.test(latin(figures))
 
 /** "CAPITULO" and "Capítulo" are one. */
 export const plain = (word: string) => smallOf(word).normalize('NFD').replace(/\p{M}/gu, '')
