@@ -112,8 +112,8 @@ function withOwnHeadings(sections: readonly Kept[]) {
 }
 
 /**
- * The chapters with what stands over them at the top of their files, such as a number or an epigraph. In the first file that is
- * a title page; and where some of it is long, or only one file has any, the chapter before goes on there.
+ * The chapters with what stands over them at the top of their files, such as a number or an epigraph. In the first file that
+ * is a title page; and where some of it is long, or only one file has any, the chapter before goes on there.
  */
 function withTops(sections: readonly Kept[]) {
   const first = sections.findIndex(({ text }) => text)
