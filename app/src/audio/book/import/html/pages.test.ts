@@ -46,6 +46,23 @@ test.each([{}, { keepShort: true, marks: true }])(
   },
 )
 
+test('a list that tells what happens in each chapter is none of the story, but a chapter behind it is', async () => {
+  const rows = Array.from(
+    { length: 12 },
+    (_, n) =>
+      `<p><a href="#${n}">CHAPTER ${n + 1}.</a><br>Tom takes his yawl.—The lamp is lit.—He waits on the quay.</p>`,
+  )
+  const read = async (behind: readonly string[]) => {
+    const page = licensed(NAMES, `<h2>CONTENTS</h2>${[...rows, ...behind].join('')}${chapters}`)
+    const { chapters: found } = await readBook(bytes(page), 'a.html')
+    return found.map(({ text }) => text).join('\n\n')
+  }
+  expect(await read([])).not.toContain('yawl')
+  const chapter = prose.map(line => line.replace('ferry', 'sloop'))
+  for (const behind of [chapter, chapter.slice(0, 7), [...chapter, '<p><a href="#top">Contents</a></p>']])
+    expect(await read(behind)).toContain('The sloop was late on day 6,')
+})
+
 test('a page that speaks of a licence has none', async () => {
   const quoted = '<p>Each file says “*** START OF THE PROJECT GUTENBERG EBOOK EMMA ***” at its top.</p>'
   const { chapters: found } = await readBook(bytes(`<h1>Old books</h1>${prose[0]}${quoted}${prose[1]}`), 'a.html')
