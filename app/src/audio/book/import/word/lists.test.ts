@@ -49,6 +49,13 @@ test('a manuscript keeps the numbers that Word counts for it; an audiobook is re
   expect((await textOf(recipe, { keepShort: true, marks: false }))[0]).toContain('Mix.')
 })
 
+test('a list in a text box is counted once, though Word writes the box twice', async () => {
+  const box = `<w:txbxContent>${item('Mix.', 2)}${item('Wait.', 2)}</w:txbxContent>`
+  const forms = `<mc:AlternateContent><mc:Choice>${box}</mc:Choice><mc:Fallback>${box}</mc:Fallback></mc:AlternateContent>`
+  const body = paragraph('Knead it.').replace('<w:r>', `<w:r>${forms}</w:r>$&`)
+  expect(await textOf(body + item('Bake.', 2))).toEqual([['Knead it.', '1. Mix.', '2. Wait.', '3. Bake.']])
+})
+
 test.each([MANUSCRIPT, { keepShort: false, marks: false }])(
   'what is said behind a dash keeps it, though Word took it for a list; things on one have none (%o)',
   async options => {

@@ -1,4 +1,4 @@
-import { strToU8, unzipSync, zipSync } from 'fflate'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { describe, expect, test } from 'vitest'
 import { fromLibreOffice } from '../../../../../test/books/index.ts'
 import { readBook } from '../read-file.ts'
@@ -222,6 +222,10 @@ describe('chapters headed by hand', () => {
       expect(await titles([bold('The Boat'), paragraph('Mara Ellison'), ...quoted.flatMap(chapter)], options)).toEqual(
         quoted,
       )
+      const onPages = names
+        .flatMap(chapter)
+        .map(one => one.replace('<w:r><w:rPr>', '<w:r><w:br w:type="page"/></w:r>$&'))
+      expect(await titles([...front, ...onPages], options)).toEqual(names)
       // What hangs on a door heads no chapter.
       const signs = ['NO ENTRY', 'WANTED', 'COME HOME'].map(sign => paragraph(sign))
       const signed = names.slice(1, 6).flatMap((name, n) => [...chapter(name), signs[n] ?? '', story])
@@ -279,4 +283,69 @@ describe('chapters headed by hand', () => {
       expect(await titles(speakers, options)).toEqual([''])
     },
   )
+})
+
+const SPACES =
+  'xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006" xmlns:v="urn:schemas-microsoft-com:vml"'
+const drawing = (boxed: string) => `<w:drawing><wps:txbx><w:txbxContent>${boxed}</w:txbxContent></wps:txbx></w:drawing>`
+const shape = (name: string, boxed: string) =>
+  `<w:pict ${SPACES}><v:${name}><v:textbox><w:txbxContent>${boxed}</w:txbxContent></v:textbox></v:${name}></w:pict>`
+const forms = (boxed: string, old: string) =>
+  `<mc:AlternateContent ${SPACES}><mc:Choice Requires="wps">${drawing(boxed)}</mc:Choice>${old}</mc:AlternateContent>`
+
+test.each<[string, (boxed: string) => string]>([
+  ['Word', boxed => forms(boxed, `<mc:Fallback>${shape('shape', boxed)}</mc:Fallback>`)],
+  ['an old Word, a round one', boxed => shape('oval', boxed)],
+  ['LibreOffice', boxed => forms(boxed, '<mc:Fallback><w:pict/></mc:Fallback>')],
+  ['a web editor', drawing],
+])('a text box of %s comes once, behind the paragraph that it hangs on, and leaves that whole', async (_, box) => {
+  const hung = (boxed: string, words: string, settings = '') =>
+    paragraph(words, settings).replace('<w:r>', `<w:r>${box(boxed)}</w:r><w:r>`)
+  const picture = '<w:p><w:r><w:drawing/></w:r></w:p>'
+  const body = [
+    hung(picture + paragraph('A gull'), 'The Quay', HEADING),
+    hung(paragraph('Tar'), 'T', '<w:framePr w:dropCap="drop"/>'),
+    paragraph('he ferry was late.'),
+    hung(hung(paragraph('Rope'), 'Salt'), 'It rained ', DELETED_END),
+    paragraph('all day.'),
+    `<w:p><w:del w:id="1"><w:r>${box(paragraph('Fog'))}</w:r></w:del><w:r><w:t>Nobody waved.</w:t></w:r></w:p>`,
+  ]
+  const told = ['A gull', 'The ferry was late.', 'Tar', 'It rained all day.', 'Salt', 'Rope', 'Nobody waved.']
+  expect(await text(...body)).toEqual([['The Quay', ...told]])
+})
+
+test.each(['page', 'column'])('a new %s ends a line, but no sentence that goes on behind it', async type => {
+  const [line, page] = ['<w:cr/>', `<w:br w:type="${type}"/>`].map(end => `</w:t>${end}<w:t>`)
+  const typed = `Chapter 1${line}It was${page} “all” over.${page}Chapter 2${line}Tom slept.`
+  expect(await text(paragraph(typed))).toEqual([
+    ['Chapter 1', 'It was “all” over.'],
+    ['Chapter 2', 'Tom slept.'],
+  ])
+  // Beside a line's own end it makes no gap between verses.
+  const verse = ['I went down', 'to the water', 'and left him', 'to the night']
+  const poem = paragraph(verse.join(line).replace(`${line}and`, `${line}${page}and`))
+  const { parts } = await readWord(wordFile(poem), { marks: true, keepShort: true })
+  expect(parts[0].text.split('\n\n')).toEqual(verse)
+})
+
+test('the document and its styles are those that the file names, as Word on the web numbers them', async () => {
+  const files = unzipSync(fromLibreOffice())
+  const styled = '<w:style w:styleId="Name"><w:name w:val="Name"/><w:outlineLvl w:val="0"/></w:style>'
+  const numbered = (path: string) =>
+    strToU8(
+      strFromU8(files[path])
+        .replace(/(?:document|styles)(?=\.xml)/g, '$&2')
+        .replace('</w:styles>', `${styled}$&`),
+    )
+  const field = paragraph('Salt').replace(/<w:r>.*<\/w:r>/, '<w:fldSimple>$&</w:fldSimple>')
+  const file = zipSync({
+    ...files,
+    '_rels/.rels': numbered('_rels/.rels'),
+    'word/_rels/document2.xml.rels': numbered('word/_rels/document.xml.rels'),
+    'word/styles2.xml': numbered('word/styles.xml'),
+    'word/document2.xml': unzipSync(wordFile(paragraph('The Quay', '<w:pStyle w:val="Name"/>'), field))[
+      'word/document.xml'
+    ],
+  })
+  expect((await readWord(file, {})).parts).toEqual([{ title: 'The Quay', text: 'Salt' }])
 })
