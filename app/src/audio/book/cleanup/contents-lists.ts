@@ -1,7 +1,7 @@
 // The lists that a book has of itself: its contents, its pictures, its index. They are found here to be left out, and what
 // the contents name tells where the chapters begin.
 
-import { endsSentence } from '../../../common/language/every-script.ts'
+import { endsSentence, SENTENCE_ENDS } from '../../../common/language/every-script.ts'
 import { namesContents } from '../../../common/language/heading-words.ts'
 import { countIn, isBareNumeral, ROMAN } from './chapter-numbers.ts'
 import { HEAD_WORDS, hasHeadingForm, isHeading, isShouted } from './headings.ts'
@@ -218,9 +218,7 @@ export function contentsLines(lines: readonly string[]): ReadonlySet<number> {
   return new Set([...listed, ...namesBetween(lines, listed)].sort((a, b) => a - b))
 }
 
-/** The lines below a contents page that it names, whatever their wording, in its order. */
-export function linesListed(lines: readonly string[], listed: ReadonlySet<number>) {
-  if (!listed.size) return []
+function linesNamed(lines: readonly string[], listed: ReadonlySet<number>) {
   const places = new Map([...listed].map(n => [beginningOf(nameOf(lines[n])), [] as number[]]))
   for (let n = [...listed][0] + 1; n < lines.length; n++) {
     if (listed.has(n) || !lines[n] || lines[n].length > LONGEST || !stands(lines, n)) continue
@@ -232,6 +230,21 @@ export function linesListed(lines: readonly string[], listed: ReadonlySet<number
     if (next !== undefined) found.push(next)
   }
   return found
+}
+
+/** What is said, as “Salt.” is, has its stop before the closing mark. */
+const STOP = new RegExp(`[${SENTENCE_ENDS}]$`)
+
+/** The lines below a contents page that it names, whatever their wording, in its order. */
+export function linesListed(lines: readonly string[], listed: ReadonlySet<number>) {
+  if (!listed.size) return []
+  const found = linesNamed(lines, listed)
+  if (found.length * 2 > listed.size) return found
+  // The book's headings may end in stops, where its list has dots. Else only a few more lines are named so, as those under
+  // pictures.
+  const bare = lines.map(line => line.replace(STOP, ''))
+  const stopped = linesNamed(bare, listed)
+  return stopped.length >= found.length * 2 ? stopped : found
 }
 
 // Where a book's headings are marked, its contents are rows that only name them

@@ -416,6 +416,21 @@ test.each<[string, string[], string[], string[]]>([
     ['The Ferry', 'Salt', 'The Lamp', 'Home'],
   ],
   [
+    'names by dots where the book has stops',
+    ['The Ferry ...... 5', 'Old Salt ...... 19', 'Who Lit the Lamp? ...... 31', 'At Home ...... 44'],
+    ['The Ferry.', '“Old salt.”', 'Old Salt.', 'Who Lit the Lamp?', 'At Home.'],
+    ['The Ferry.', 'Old Salt.', 'Who Lit the Lamp?', 'At Home.'],
+  ],
+  [
+    'pictures, whose names end in stops in the book',
+    [
+      ...['The Ferry ...... 5', 'Salt ...... 19', 'The Lamp ...... 31', 'Home ...... 44', 'List of Illustrations'],
+      ...['The quay ...... 7', 'Nell and Tom ...... 21', 'The light ...... 33', 'Brest ...... 45', 'A boat ...... 48'],
+    ],
+    ['The Ferry', 'The quay.', 'Salt', 'Nell and Tom.', 'The Lamp', 'The light.', 'Home', 'Brest.', 'A boat.'],
+    ['The Ferry', 'Salt', 'The Lamp', 'Home'],
+  ],
+  [
     'chapters, and a book in the second of them its own',
     ['The Ferry', 'Salt', 'The Lamp', 'Home'],
     ['The Ferry', 'Salt', 'Contents\nBees\nHoney\nWax', 'The Lamp', 'Bees', 'Honey', 'Wax', 'Home'],
