@@ -31,7 +31,13 @@ test('blocks: breaks part scenes, never begin or end a text, and never stand twi
     '#',
     '>Three.',
   ])
-  expect(shape('A\n\n* * * *\n\n####\n\nB')).toEqual(['>A', '* * * *', '####', 'B'])
+  expect(shape('A\n\n* * * * *\n* * * *\n\n####\n\n* * * * so it goes\n\nB')).toEqual([
+    '>A',
+    '#',
+    '>####',
+    '* * * * so it goes',
+    'B',
+  ])
   expect(shape('« Oui\u00a0! »  dit')).toEqual(['>« Oui\u00a0! » dit'])
   expect(shape('一\n\n＊　＊　＊\n\n二')).toEqual(['>一', '#', '>二'])
   expect(shape('　「待って！　行くの？」')).toEqual(['>「待って！　行くの？」'])

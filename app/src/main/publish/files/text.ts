@@ -19,7 +19,7 @@ export interface Run {
  */
 export type Block = { type: 'p'; runs: Run[]; first: boolean; apart?: true } | { type: 'break' }
 
-const SCENE = /^(?:[*＊]\s*[*＊]\s*[*＊]|[*＊]{4,}|-{3,}|\u2014{2,}|#{1,3}|~{3,}|\u2022\s*\u2022\s*\u2022|\u2042)$/
+const SCENE = /^(?:[*＊]\s*[*＊][*＊\s]*[*＊]|-{3,}|\u2014{2,}|#{1,3}|~{3,}|\u2022\s*\u2022\s*\u2022|\u2042)$/
 /** White space that a line may end at: no-break spaces stay as typed, and so does the full-width one of Japanese. */
 const SPACES = /[^\S\u00a0\u202f\u2007\u3000]+/g
 /** Leaves single spaces alone: a novel has a hundred thousand. */
