@@ -53,7 +53,8 @@ test('a list in a text box is counted once, though Word writes the box twice', a
   const box = `<w:txbxContent>${item('Mix.', 2)}${item('Wait.', 2)}</w:txbxContent>`
   const forms = `<mc:AlternateContent><mc:Choice>${box}</mc:Choice><mc:Fallback>${box}</mc:Fallback></mc:AlternateContent>`
   const body = paragraph('Knead it.').replace('<w:r>', `<w:r>${forms}</w:r>$&`)
-  expect(await textOf(body + item('Bake.', 2))).toEqual([['Knead it.', '1. Mix.', '2. Wait.', '3. Bake.']])
+  const onNextPage = item('Bake.', 2).replace('<w:r>', '<w:r><w:br w:type="page"/></w:r>$&')
+  expect(await textOf(body + onNextPage)).toEqual([['Knead it.', '1. Mix.', '2. Wait.', '3. Bake.']])
 })
 
 test.each([MANUSCRIPT, { keepShort: false, marks: false }])(

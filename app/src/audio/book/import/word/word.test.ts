@@ -243,6 +243,13 @@ describe('chapters headed by hand', () => {
     },
   )
 
+  test('are found beside a heading that only holds a new page', async () => {
+    const names = ['The Quay', 'Salt', 'The Ferry', 'Home Again']
+    const page = paragraph('', HEADING).replace(/<w:t.*<\/w:t>/, '<w:br w:type="page"/>')
+    const body = [...names.flatMap(chapter), page, paragraph('About the Author', HEADING), story]
+    expect(await titles(body, {})).toEqual([...names, 'About the Author'])
+  })
+
   test('are found however short where they are days, and what each has of them stays inside', async () => {
     const days = Array.from({ length: 14 }, (_, n) => `${n + 1} mai`)
     const told = paragraph('The boat went out before it was light, and nobody waved. '.repeat(20))
@@ -312,13 +319,17 @@ test.each<[string, (boxed: string) => string]>([
   ]
   const told = ['A gull', 'The ferry was late.', 'Tar', 'It rained all day.', 'Salt', 'Rope', 'Nobody waved.']
   expect(await text(...body)).toEqual([['The Quay', ...told]])
+  // An empty one parts no scenes.
+  const empty = wordFile(hung(paragraph(''), 'Nobody waved.'), paragraph('It rained.'))
+  const { parts } = await readWord(empty, { marks: true, keepShort: true })
+  expect(parts[0].text).toBe('Nobody waved.\n\nIt rained.')
 })
 
 test.each(['page', 'column'])('a new %s ends a line, but no sentence that goes on behind it', async type => {
   const [line, page] = ['<w:cr/>', `<w:br w:type="${type}"/>`].map(end => `</w:t>${end}<w:t>`)
-  const typed = `Chapter 1${line}It was${page} “all” over.${page}Chapter 2${line}Tom slept.`
+  const typed = `Chapter 1${line}It was${page} “all” over, ${page}Tom said.${page}Chapter 2${line}Tom slept.`
   expect(await text(paragraph(typed))).toEqual([
-    ['Chapter 1', 'It was “all” over.'],
+    ['Chapter 1', 'It was “all” over, Tom said.'],
     ['Chapter 2', 'Tom slept.'],
   ])
   // Beside a line's own end it makes no gap between verses.

@@ -67,12 +67,19 @@ const withoutMoved = (document: string) => document.replace(/(<\/?w:)moveFrom(?=
 /** Word ends a line within a paragraph in two ways, and the converter knows one. */
 const withLines = (document: string) => document.replace(/(<\/?w:)cr(?=[ />])/g, '$1br')
 
+/** A new page before a paragraph's first word parts nothing, and must not keep an empty heading alive. */
+const withoutFirstPages = (document: string) =>
+  document.replace(/<w:p(?: [^<>]*)?>(?:\s*<(?!\/w:p>|w:(?:p|t)[ >])[^<>]*>)*/g, start =>
+    start.replace(/<w:br\b[^<>]*w:type="(?:page|column)"[^<>]*>/g, ''),
+  )
+
 /** What the converter can't read as it stands, by signs that tell it. */
 const REWORDED = [
   [['<w:ruby>', '\\up'], withReadings],
   [[FORMULA_END], withFormulas],
   [['<w:moveFrom '], withoutMoved],
   [['<w:cr'], withLines],
+  [['w:type="page"', 'w:type="column"'], withoutFirstPages],
   [['<w:txbxContent'], withTextBoxes],
 ] as const
 
@@ -167,12 +174,14 @@ const STYLES = [
 ]
 
 const PAGE = '<br class="page" />'
-/** The tags between two words of a line. */
-const BETWEEN = /(?<=[^<>])(?:<(?!\/?(?:p|h\d|li)\b|br \/)[^<>]*>)+(?=([^<]+))/gu
+/** The tags between two words of a line, with what stands before and behind them. */
+const BETWEEN = /(?<=([^<>]{1,2}))(?:<(?!\/?(?:p|h\d|li)\b|br \/)[^<>]*>)+(?=([^<]+))/gu
+/** "the grey " and "Water", or " water" */
+const goesOn = (before: string, next: string) => /[\p{L},;]\s/u.test(before) || /^\P{L}*\p{Ll}/u.test(next)
 /** HTML in which a new page ends a line, but no sentence that goes on behind it; elsewhere than between words it is nothing. */
 const withPages = (html: string) =>
   html
-    .replace(BETWEEN, (tags, next: string) => tags.replace(PAGE, /^\P{L}*\p{Ll}/u.test(next) ? ' ' : '<br />'))
+    .replace(BETWEEN, (tags, before: string, next: string) => tags.replace(PAGE, goesOn(before, next) ? ' ' : '<br />'))
     .replaceAll(PAGE, '')
 
 /** A Word document's parts, its notes last, under "Notes": their heading is none of the author's. */
