@@ -304,10 +304,11 @@ test.each<[string, Record<string, string>, Place[], string[]]>([
       b: typed(['Salt']),
       c: `<p>* * *</p>${words(200)}`,
       d: typed(['Low Water']),
-      e: typed(['渡口']),
+      e: typed(['Home']),
+      f: typed(['渡口']),
     },
     [['a.html', 'Start']],
-    ['The Ferry', 'Salt', 'Low Water', '渡口'],
+    ['The Ferry', 'Salt', 'Low Water', 'Home', '渡口'],
   ],
   [
     'files that were cut by size',
@@ -319,6 +320,20 @@ test.each<[string, Record<string, string>, Place[], string[]]>([
     },
     [['a.html', 'Salt']],
     ['Salt'],
+  ],
+  [
+    'acts that were cut by size, where speakers stand on top',
+    {
+      a: `<h2>Act I</h2>${words(200)}`,
+      b: `${typed(['MARY'])}<h2 id="two">Act II</h2>${words(200)}`,
+      c: typed(['JACK']),
+      d: typed(['ANNE']),
+    },
+    [
+      ['a.html', 'Act I'],
+      ['b.html#two', 'Act II'],
+    ],
+    ['Act I', 'Act II'],
   ],
   [
     'the sections of a short essay in the list, and the chapters of a short part',
@@ -336,7 +351,7 @@ test.each<[string, Record<string, string>, Place[], string[]]>([
     'the numbers of its notes in the list, and the ways back from them',
     {
       a: `<h2>Salt</h2>${words(200)}${SIGN}<p id="n"><a href="a.html#r">[1]</a> A small boat.</p>${words(200)}`,
-      b: `<h2>Tar</h2>${words(200)}${SIGN.replace('#n', 'c.html#n')}${words(200)}`,
+      b: `<h2>Tar</h2>${words(200)}<p>They took the yawl at dawn.<sup><a id="r" href="c.html#n">1</a></sup></p>${words(200)}`,
       c: '<p id="n"><a href="b.html#r">[1]</a> A long rope.</p>',
     },
     [
@@ -350,7 +365,7 @@ test.each<[string, Record<string, string>, Place[], string[]]>([
   [
     'chapters that have mere numbers, and these lead back to its contents',
     {
-      a: `<h2 id="c1"><a href="toc.html#1">1</a> Salt</h2>${words(200)}<p id="c2"><a href="toc.html#2">2</a></p>${words(99)}`,
+      a: `<h2 id="c1"><a href="toc.html#1">1</a> Salt</h2>${words(200)}<p id="c2"><a href="toc.html#2">2.</a></p>${words(99)}`,
       b: `<p id="c3"><a href="toc.html#3">3</a> At Sea</p>${words(200)}<p>Chapter <a id="c4" href="toc.html#4">4</a></p>${words(200)}`,
       c: `<div><p>5</p>${SIGN}${words(99)}</div>`,
       d: `${SIGN}${words(200)}`,

@@ -36,7 +36,7 @@ const NOTE =
 /** Whether a text begins with a note on its transcription. */
 export const isNote = (text: string) => NOTE.test(text.split('\n', 1)[0])
 /** "Transcriber's Note:" over its paragraphs, and not "[Transcriber's Note: The map is missing.]" */
-export const namesNote = (text: string) =>
+const namesNote = (text: string) =>
   isNote(text) && !/^[^:.–—]*[:.–—].*\p{L}/u.test(text.split('\n', 1)[0].replace(NOTE, ''))
 
 /**
@@ -60,7 +60,9 @@ export const signsIn = (text: string) => text.replace(/\s+/g, '').length
  */
 function isOfNote(title: string, place: Element | undefined) {
   const block = place?.closest('p, li, dd')
-  if (/\p{L}/u.test(title) || !block || !endsSentence(block.textContent ?? '')) return false
+  // The sign may stand behind the last stop: "at dawn.[1]"
+  const words = block?.textContent?.slice(-40).replace(/[\s\p{N}[\]()*†‡]+$/u, '') ?? ''
+  if (/\p{L}/u.test(title) || !block || !/\p{L}/u.test(words) || !endsSentence(words)) return false
   return [...block.querySelectorAll('a[href]')].some(link => keyOf(link.textContent ?? '') === keyOf(title))
 }
 
