@@ -234,17 +234,17 @@ function linesNamed(lines: readonly string[], listed: ReadonlySet<number>) {
 
 /** What is said, as “Salt.” is, has its stop before the closing mark. */
 const STOP = new RegExp(`[${SENTENCE_ENDS}]$`)
+/** Where as many of the listed names are headings without a stop, what ends in one is a section or stands under a picture. */
+const LEAST_WITHOUT = 1 / 5
 
 /** The lines below a contents page that it names, whatever their wording, in its order. */
 export function linesListed(lines: readonly string[], listed: ReadonlySet<number>) {
   if (!listed.size) return []
   const found = linesNamed(lines, listed)
-  if (found.length * 2 > listed.size) return found
-  // The book's headings may end in stops, where its list has dots. Else only a few more lines are named so, as those under
-  // pictures.
+  if (found.filter(n => !endsSentence(lines[n])).length > LEAST_WITHOUT * listed.size) return found
+  // The book's headings end in stops, where its list has dots.
   const bare = lines.map(line => line.replace(STOP, ''))
-  const stopped = linesNamed(bare, listed)
-  return stopped.length >= found.length * 2 ? stopped : found
+  return linesNamed(bare, listed)
 }
 
 // Where a book's headings are marked, its contents are rows that only name them

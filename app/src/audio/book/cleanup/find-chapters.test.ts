@@ -422,6 +422,19 @@ test.each<[string, string[], string[], string[]]>([
     ['The Ferry.', 'Old Salt.', 'Who Lit the Lamp?', 'At Home.'],
   ],
   [
+    'chapters and their sections, which alone end in stops in the book',
+    [
+      'Money ...... 5',
+      'Start here ...... 9',
+      'Rent ...... 19',
+      'Make a plan ...... 23',
+      'Work ...... 31',
+      'Rest ...... 40',
+    ],
+    ['Money', 'Start here.', 'Rent', 'Make a plan.', 'Work', 'Rest.'],
+    ['Money', 'Rent', 'Work'],
+  ],
+  [
     'pictures, whose names end in stops in the book',
     [
       ...['The Ferry ...... 5', 'Salt ...... 19', 'The Lamp ...... 31', 'Home ...... 44', 'List of Illustrations'],
