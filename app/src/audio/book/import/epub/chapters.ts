@@ -116,7 +116,7 @@ const MOST_FILES = 0.8
 function withFilesNamed(sections: readonly Kept[]) {
   const names = sections.map(({ text, rank, opensFile, aside }, n) => {
     const over = sections[n - 1]
-    // Between the top of a file and its text the list may have a place, which it calls no more than "Start".
+    // Between the top of a file and its text the list may have a place.
     const isFirst = opensFile || (!rank && over?.opensFile && !over.text)
     return isFirst && !aside ? nameOver(text) : ''
   })
@@ -129,12 +129,17 @@ function withFilesNamed(sections: readonly Kept[]) {
   const named = unlisted.filter(n => names[n])
   // A running title is the same over all of them.
   const count = new Set(named.map(n => names[n])).size
-  if (named.length < MOST_FILES * unlisted.length || count <= Math.max(1, told.length - unlisted.length)) return null
+  const others = told.length - unlisted.length
+  if (named.length < MOST_FILES * unlisted.length || count <= Math.max(1, others)) return null
   // Before the first stands the title page.
   const first = told.find(n => names[n])!
-  return sections.map((section, n) =>
-    names[n] && n >= first ? { ...section, title: names[n], text: withoutTop(section.text) } : section,
-  )
+  return sections.map((section, n) => {
+    // The only entry may say no more than "Start".
+    const isNamed = section.title && others > 1
+    return names[n] && n >= first && !isNamed
+      ? { ...section, title: names[n], text: withoutTop(section.text) }
+      : section
+  })
 }
 
 // The place and its own heading

@@ -311,6 +311,15 @@ test.each<[string, Record<string, string>, Place[], string[]]>([
     ['The Ferry', 'Salt', 'Low Water', 'Home', '渡口'],
   ],
   [
+    'days over its files, of which the list names some',
+    Object.fromEntries(['a', 'b', 'c', 'd', 'e'].map((file, n) => [file, typed([`May ${n + 2}`])])),
+    [
+      ['b.html', 'The Crossing'],
+      ['d.html', 'The Island'],
+    ],
+    ['May 2', 'The Crossing', 'May 4', 'The Island', 'May 6'],
+  ],
+  [
     'files that were cut by size',
     {
       a: `<h1>Salt</h1>${words(200)}`,
