@@ -34,5 +34,8 @@ export function withTextBoxes(document: string) {
       }
     }
   }
-  return open[0].markup
+  // Where the last paragraph would go on, an empty one takes the place of the next.
+  const [{ markup, boxed }] = open
+  const end = markup.lastIndexOf('</w:p>') + '</w:p>'.length
+  return boxed ? `${markup.slice(0, end)}<w:p/>${boxed}${markup.slice(end)}` : markup
 }

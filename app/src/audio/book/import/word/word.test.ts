@@ -316,8 +316,19 @@ test.each<[string, (boxed: string) => string]>([
     hung(hung(paragraph('Rope'), 'Salt'), 'It rained ', DELETED_END),
     paragraph('all day.'),
     `<w:p><w:del w:id="1"><w:r>${box(paragraph('Fog'))}</w:r></w:del><w:r><w:t>Nobody waved.</w:t></w:r></w:p>`,
+    hung(paragraph('Home'), 'The end.', DELETED_END),
   ]
-  const told = ['A gull', 'The ferry was late.', 'Tar', 'It rained all day.', 'Salt', 'Rope', 'Nobody waved.']
+  const told = [
+    'A gull',
+    'The ferry was late.',
+    'Tar',
+    'It rained all day.',
+    'Salt',
+    'Rope',
+    'Nobody waved.',
+    'The end.',
+    'Home',
+  ]
   expect(await text(...body)).toEqual([['The Quay', ...told]])
   // An empty one parts no scenes.
   const empty = wordFile(hung(paragraph(''), 'Nobody waved.'), paragraph('It rained.'))
