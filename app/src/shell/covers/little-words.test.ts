@@ -15,6 +15,10 @@ test.each([
   ['Người Đàn Bà và Biển', 'vi', 'và'],
   ['Ķiršu Dārzs un Jūra', 'lv', 'un'],
   ['Gece ile Gündüz ve Işık', 'tr', 'ile ve'],
+  ['L’ILE MYSTÉRIEUSE', 'fr', ''],
+  ["Alice's Adventures", 'en', ''],
+  ['İstanbul’da', 'tr', ''],
+  ["Le Temps d'une vie", 'fr', 'Le'],
   ['“The” Song—of the Deep', 'en', '“The” the'],
 ])('%s', (title, language, little) => {
   const found = languageOf({ title })
@@ -48,6 +52,8 @@ test.each([
   [{ title: 'L’Été', author: 'Éloïse Lefèvre' }, 'Lu par Tom'],
   [{ title: 'Café Society', author: 'Ada Quill' }, 'Narrated by Tom'],
   [{ title: 'The Łódź of Żuk' }, 'Narrated by Tom'],
+  [{ title: 'Dvořák’s Prague' }, 'Narrated by Tom'],
+  [{ title: 'Jusqu’à la fin du monde' }, 'Lu par Tom'],
   [{ title: 'Người Đàn Bà Bí Ẩn' }, 'Người đọc: Tom'],
   [{ title: 'Ķiršu dārzs' }, 'Lasa Tom'],
   [{ title: 'Мастер и Маргарита' }, 'Читает Tom'],

@@ -89,6 +89,10 @@ for (const [language, words] of WORDS)
   for (const word of words)
     if (!TELL_NOTHING.has(word)) SPEAKS_FOR.set(word, [...(SPEAKS_FOR.get(word) ?? []), language])
 
+/** "Alice’s", "L’Ile" and "İstanbul’da" are one word each, while "d’une" and "jusqu’au" are two. */
+const wordsIn = (text: string) =>
+  text.replace(/['’](?=(?:un[eo]|à|aux?|avec|où)(?!\p{L}))/gu, ' ').match(/[\p{L}\p{M}'’]+/gu) ?? []
+
 type Votes = [Language, number][]
 const MOST_KNOWN = 40
 const known = new Map<string, Votes>()
@@ -110,7 +114,7 @@ function countVotes(text: string) {
     if (letters.test(text)) byLetters.set(of, Math.max(weight, byLetters.get(of) ?? 0))
   const votes = new Map([...WORDS.keys()].map(language => [language, byLetters.get(language) ?? 0]))
   // A small Turkish İ comes with its dot.
-  for (const word of text.replaceAll('i\u0307', 'i').match(/[\p{L}\p{M}]+/gu) ?? [])
+  for (const word of wordsIn(text.replaceAll('i\u0307', 'i')))
     for (const language of SPEAKS_FOR.get(word) ?? []) votes.set(language, votes.get(language)! + 1)
   return [...votes] as Votes
 }
@@ -144,7 +148,7 @@ export function languageOfName(name: unknown, cover: Language): Language {
 /** Whether two words are plainly the language's, one at least by letters that hardly any other has. */
 function isSpeltIn(language: Language, text: string) {
   const own = LETTERS.flatMap(([letters, of, weight]) => (of === language && weight > 0.5 ? [letters] : []))
-  const words = text.match(/[\p{L}\p{M}]+/gu) ?? []
+  const words = wordsIn(text)
   const spelt = words.filter(word => own.some(letters => letters.test(word)))
   const little = words.filter(word => SPEAKS_FOR.get(word)?.includes(language) && !spelt.includes(word))
   return spelt.length > 0 && spelt.length + little.length > 1

@@ -417,6 +417,16 @@ describe('the way to readers', () => {
     ['', ''],
   ])('the cover genre of %j is %j', (genre, id) => expect(pub.coverGenre({ genre, audience: 'middle' })).toBe(id))
 
+  test.each<[string, BookFacts, string]>([
+    ['Cooking', { parts: { comic: 'manga:1' } }, 'manga'],
+    ['Cooking', { parts: { comic: 'manga:1', book: 'write:1' } }, 'nonfiction'],
+    ['Cooking', { audience: 'children' }, 'children'],
+    ['Cooking', { categories: ['My kitchen'] }, 'nonfiction'],
+    ['How to cook', { parts: { comic: 'manga:1' } }, 'nonfiction'],
+    ['Graphic novel', { parts: { comic: 'manga:1' } }, 'manga'],
+    ['', { categories: ['POETRY / General'] }, 'poetry'],
+  ])('the cover genre of %j for %j is %j', (genre, record, id) => expect(pub.coverGenre({ genre, ...record })).toBe(id))
+
   test('a genre of the cover maker that is typed by its name is that one', () => {
     const typed = GENRES.filter(({ words }) => words.typed)
     expect(typed.map(({ name }) => pub.coverGenre({ genre: name }))).toEqual(typed.map(({ id }) => id))
