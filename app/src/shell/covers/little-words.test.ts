@@ -19,6 +19,8 @@ test.each([
   ["Alice's Adventures", 'en', ''],
   ['İstanbul’da', 'tr', ''],
   ["Le Temps d'une vie", 'fr', 'Le'],
+  ["Memórias d'uma mulher", 'pt', ''],
+  ["'Der Fluss'", 'de', "'Der"],
   ['“The” Song—of the Deep', 'en', '“The” the'],
 ])('%s', (title, language, little) => {
   const found = languageOf({ title })
@@ -53,6 +55,7 @@ test.each([
   [{ title: 'Café Society', author: 'Ada Quill' }, 'Narrated by Tom'],
   [{ title: 'The Łódź of Żuk' }, 'Narrated by Tom'],
   [{ title: 'Dvořák’s Prague' }, 'Narrated by Tom'],
+  [{ title: 'Tanrı’nın Elçisi' }, 'Seslendiren: Tom'],
   [{ title: 'Jusqu’à la fin du monde' }, 'Lu par Tom'],
   [{ title: 'Người Đàn Bà Bí Ẩn' }, 'Người đọc: Tom'],
   [{ title: 'Ķiršu dārzs' }, 'Lasa Tom'],

@@ -91,7 +91,9 @@ for (const [language, words] of WORDS)
 
 /** "Alice’s", "L’Ile" and "İstanbul’da" are one word each, while "d’une" and "jusqu’au" are two. */
 const wordsIn = (text: string) =>
-  text.replace(/['’](?=(?:un[eo]|à|aux?|avec|où)(?!\p{L}))/gu, ' ').match(/[\p{L}\p{M}'’]+/gu) ?? []
+  text
+    .replace(/['’](?=(?:u[mn][aeo]?|à|aux?|avec|o[uù])(?!\p{L}))/gu, ' ')
+    .match(/[\p{L}\p{M}]+(?:['’][\p{L}\p{M}]+)*/gu) ?? []
 
 type Votes = [Language, number][]
 const MOST_KNOWN = 40
@@ -148,9 +150,8 @@ export function languageOfName(name: unknown, cover: Language): Language {
 /** Whether two words are plainly the language's, one at least by letters that hardly any other has. */
 function isSpeltIn(language: Language, text: string) {
   const own = LETTERS.flatMap(([letters, of, weight]) => (of === language && weight > 0.5 ? [letters] : []))
-  const words = wordsIn(text)
-  const spelt = words.filter(word => own.some(letters => letters.test(word)))
-  const little = words.filter(word => SPEAKS_FOR.get(word)?.includes(language) && !spelt.includes(word))
+  const spelt = (text.match(/[\p{L}\p{M}]+/gu) ?? []).filter(word => own.some(letters => letters.test(word)))
+  const little = wordsIn(text).filter(word => SPEAKS_FOR.get(word)?.includes(language) && !spelt.includes(word))
   return spelt.length > 0 && spelt.length + little.length > 1
 }
 

@@ -425,6 +425,7 @@ describe('the way to readers', () => {
     ['How to cook', { parts: { comic: 'manga:1' } }, 'nonfiction'],
     ['Graphic novel', { parts: { comic: 'manga:1' } }, 'manga'],
     ['', { categories: ['POETRY / General'] }, 'poetry'],
+    ['', { categories: ['FICTION / Literary', 'POETRY / General'] }, ''],
   ])('the cover genre of %j for %j is %j', (genre, record, id) => expect(pub.coverGenre({ genre, ...record })).toBe(id))
 
   test('a genre of the cover maker that is typed by its name is that one', () => {
