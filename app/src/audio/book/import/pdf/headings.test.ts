@@ -269,10 +269,11 @@ test('Publishing is given the words whole that lines part, and no numbers of pag
   const cut = 'The far-off boats lay in the har'
   for (const n of [1, 2, 3]) {
     const page = pdf.addPage([420, 595])
-    // A browser writes the number first, and the hyphen where it cuts a word by itself.
+    // A browser writes the number first, and the hyphen where it cuts a word by itself. Others leave a hair before it.
     page.drawText(`${n}`, { x: 205, y: 30, size: 12 })
     page.drawText(cut, { x: 50, y: 520, size: 11, font })
-    page.drawText('-', { x: 50 + font.widthOfTextAtSize(cut, 11), y: 520, size: 11, font })
+    const hair = n === 3 ? 2 : 0
+    page.drawText('-', { x: 50 + font.widthOfTextAtSize(cut, 11) + hair, y: 520, size: 11, font })
     page.drawText('bour, and nobody had wat-\nched the light on the far-\noff quay.', {
       x: 50,
       y: 506,
@@ -283,6 +284,19 @@ test('Publishing is given the words whole that lines part, and no numbers of pag
   const { chapters } = await readBook(await pdf.save(), 'book.pdf', { keepShort: true })
   const text = 'The far-off boats lay in the harbour, and nobody had watched the light on the far-off quay.'
   expect(chapters.map(({ text }) => text.replace(/\s+/g, ' '))).toEqual([Array(3).fill(text).join(' ')])
+})
+
+test('a hyphen between words keeps its blanks, also where it is written by itself', async () => {
+  const pdf = await PDFDocument.create()
+  const font = await pdf.embedFont(StandardFonts.TimesRoman)
+  const page = pdf.addPage([420, 595])
+  let x = 50
+  for (const text of ['Nobody was on the quay ', '-', ' but Osric.']) {
+    page.drawText(text, { x, y: 520, size: 11, font })
+    x += font.widthOfTextAtSize(text, 11)
+  }
+  const { chapters } = await readBook(await pdf.save(), 'book.pdf', { keepShort: true })
+  expect(chapters[0].text).toBe('Nobody was on the quay - but Osric.')
 })
 
 test('a running head goes, also where its page number is set before it', async () => {
@@ -297,4 +311,24 @@ test('a running head goes, also where its page number is set before it', async (
   expect(chapters.map(({ text }) => text.replace(/\s+/g, ' '))).toEqual([
     Array(4).fill('It rained, and nobody went out.').join(' '),
   ])
+})
+
+test('a small gap parts paragraphs, and the raised number of a note no sentence', async () => {
+  const pdf = await PDFDocument.create()
+  const font = await pdf.embedFont(StandardFonts.TimesRoman)
+  const page = pdf.addPage([420, 595])
+  const lines = [
+    'It rained on the quay, and on the old bridge of',
+    'Harrow nobody had seen the ferry since noon, so',
+    'Osric went home, and that was that for one day.',
+  ]
+  for (const [n, text] of [...lines, ...lines].entries()) {
+    // The second paragraph stands a quarter of a line lower.
+    const y = 520 - 14 * n - (n < 3 ? 0 : 3.5)
+    page.drawText(text, { x: 50, y, size: 11, font })
+    if (n % 3 === 0) page.drawText('7', { x: 50 + font.widthOfTextAtSize(text, 11), y: y + 4, size: 7, font })
+  }
+  const { chapters } = await readBook(await pdf.save(), 'book.pdf', { keepShort: true })
+  const told = lines.join(' ').replace('of ', 'of7 ')
+  expect(chapters[0].text.split('\n\n').map(text => text.replace(/\s+/g, ' '))).toEqual([told, told])
 })

@@ -35,6 +35,14 @@ test.each([
   ['English with a Hebrew name in it', ['He was called ', 'דוד', ' at home.'], 'He was called דוד at home.'],
 ])('%s', (_, pieces, text) => expect(wordsOf(line(...pieces))).toBe(text))
 
+test.each([
+  ['Japanese', '江⼾の長い日', '江戸の長い日'],
+  ['simplified Chinese', '他们说窗⼾开着', '他们说窗户开着'],
+  ['traditional Chinese', '他們說窗⼾開著', '他們說窗戶開著'],
+])('the one sign for a door is the letter of its language: %s', (_, printed, text) =>
+  expect(wordsOf(line(printed.repeat(20)))).toBe(text.repeat(20)),
+)
+
 test('a bracket is read the right way round, whether it was named by its look or by its use', () => {
   for (const [open, close] of ['()', ')('])
     expect(wordsOf(line('.', open, 'ליד הנמל', close, ' ', 'אל'))).toBe('אל (ליד הנמל).')
@@ -73,12 +81,14 @@ test('a large first letter stands before the topmost line beside it', () => {
   }
 })
 
+const letter = (str: string, across: number, base: number, height = 11) => {
+  const transform = [height, 0, 0, height, across, base]
+  return { str, dir: 'ltr', width: height, height, transform, fontName: '', hasEOL: true }
+}
+const column = (text: string, across: number, top: number, height = 11) =>
+  Array.from(text, (str, n) => letter(str, across, top - height * (n + 1), height))
+
 test('columns are read from above and from the right, with the readings beside them', () => {
-  const column = (text: string, across: number, top: number, height = 11) =>
-    Array.from(text, (str, n) => {
-      const transform = [height, 0, 0, height, across, top - height * (n + 1)]
-      return { str, dir: 'ltr', width: height, height, transform, fontName: '', hasEOL: true }
-    })
   const page = [
     ...column('︑外套を着た', 280, 500),
     ...column('がいとう', 291, 489, 5.5),
@@ -88,6 +98,34 @@ test('columns are read from above and from the right, with the readings beside t
   expect(lines.map(({ str }) => str)).toEqual(['、外套《がいとう》を着た', '「誰。」', '7'])
   // How far it is set in tells a paragraph.
   expect(lines.map(({ transform }) => transform[4]).slice(0, 2)).toEqual([0, 11])
+})
+
+/** Lines or columns that are as long as each other; a full stop may hang under its column. */
+const TOLD = ['彼女は入口で待っていた', '外套を着たままだった。', '渡し守は灯を置いていた', '雨が降って誰も来ない日。']
+
+type Place = [text: string, left: number, base: number]
+const whole = (...[text, left, base]: Place) => ({ ...letter(text, left, base), width: 11 * text.length })
+
+test.each([
+  ['letter by letter', column],
+  [
+    'in a typeface that runs downwards',
+    (...place: Place) => [{ ...whole(...place), dir: 'ttb', width: 11, height: 11 * place[0].length }],
+  ],
+  [
+    'and turned as a whole',
+    (...place: Place) => [{ ...whole(...place), transform: [0, -11, 11, 0, place[1], place[2]] }],
+  ],
+])('columns may stand in two rows, written %s', (_, write) => {
+  const rows = TOLD.flatMap((text, n) => write(text, n % 2 ? 260 : 280, n < 2 ? 500 : 330))
+  const read = asRead([...column('7', 200, 40), ...rows]).map(({ str }) => str)
+  expect(read.filter(Boolean)).toEqual([...TOLD, '7'])
+})
+
+test('Japanese lines under each other are no columns, also on a page that lies on its side', () => {
+  const upright = TOLD.map((text, n) => whole(text, 50, 500 - 14 * n))
+  const turned = TOLD.map((text, n) => ({ ...whole(text, 50, 50), transform: [0, 11, -11, 0, 50 + 14 * n, 50] }))
+  for (const lines of [upright, turned]) expect(asRead(lines).map(({ str }) => str)).toEqual(TOLD)
 })
 
 /** Pieces of ten units a letter, each where it is printed. */

@@ -24,6 +24,16 @@ test('a sign’s letters are turned where they run from the right, and nothing m
   expect(turned.subarray(turned.indexOf('\nendstream'))).toEqual(told.subarray(told.indexOf('\nendstream')))
 })
 
+test('a font’s one hyphen is read, also where its list isn’t packed, and a soft one beside it stays out', () => {
+  const told = (...rows: string[]) =>
+    Buffer.from(`stream\n/CIDInit /ProcSet findresource begin\nbegincmap\n${rows.join('\n')}\nendcmap\nendstream`)
+  expect(Buffer.from(withTurnedSigns(told('<01> <00AD>', '<00AD> <0061>'))).toString()).toContain(
+    '<01> <002d>\n<00AD> <0061>',
+  )
+  const both = told('<01> <00AD>', '<02> <002D>')
+  expect(Buffer.from(withTurnedSigns(both))).toEqual(both)
+})
+
 test('"fi" and a list that can’t be read stay as they are', () => {
   for (const told of [file('00660069'), Buffer.from('7 0 obj\nstream\nx\nendstream'), Buffer.from('stream')])
     expect(Buffer.from(withTurnedSigns(told))).toEqual(told)

@@ -215,8 +215,9 @@ test('a line that often stands at the top of a page is text where it stands amon
 test('a running head that was written behind the text stands first', () => {
   const line = (text: string, base: number) => ({ text, height: 11, base, left: 72, right: 72 + 6 * text.length })
   const page = [line('She went out', 600), line('before it was light.', 586), line('', 0)]
-  const [head, foot] = [line('THE SALT ROAD', 640), line('7', 20)]
+  const [head, short, foot] = [line('THE SALT ROAD', 640), line('Fog', 640), line('7', 20)]
   expect(asTheyStand([...page, head, foot])).toEqual([head, ...page, foot])
+  expect(asTheyStand([...page, short, foot])).toEqual([short, ...page, foot])
   expect(asTheyStand([...page, foot])).toEqual([...page, foot])
   // As a browser prints both.
   expect(asTheyStand([head, foot, ...page])).toEqual([head, ...page, foot])
@@ -231,6 +232,15 @@ test('a page’s number goes with the words beside it, but not the last line of 
   expect(words(withoutPageNumbers(pages(page => `Page ${page} of 90`, 400)))).toEqual(Array(3).fill(text))
   const letters = pages(page => `Vienna, 191${page}`, 14)
   expect(withoutPageNumbers(letters)).toEqual(letters)
+})
+
+test('what stands beside a page’s number has one place, but for a hair; the end of a picture book’s page has its own', () => {
+  const text = ['It rained', 'all that', 'day.']
+  const pages = (foot: string, lower: number) =>
+    [3, 4, 5].map(page => set([text[0], 0], [text[1], 14], [text[2], 14], [`${foot} ${page}`, 300 + page * lower]))
+  expect(words(withoutPageNumbers(pages('Page', 1e-6)))).toEqual(Array(3).fill(text))
+  const ducks = pages('Count the ducks:', 20)
+  expect(withoutPageNumbers(ducks)).toEqual(ducks)
 })
 
 test('the numbers of two pages go, and those in Arabic and Persian digits', () => {
