@@ -76,7 +76,7 @@ function stretchesOf(lines: readonly string[]) {
 const shareOf = (lines: readonly string[], fits: (line: string) => boolean) => lines.filter(fits).length / lines.length
 const isLong = (line: string) => line.length >= LONG
 /** What is said in Japanese ends without a full stop. */
-const isEnded = (line: string) => endsSentence(line) || /[」』]$/.test(line)
+export const isEnded = (line: string) => endsSentence(line) || /[」』]$/.test(line)
 
 /** Of a text that was broken at a width, so many lines at least go on in mid-sentence with a small letter. */
 const LEAST_GOING_ON = 1 / 3
@@ -98,12 +98,12 @@ export const areVerses = (lines: readonly string[]) =>
   lines.every(line => line.length <= (hasSquareLetters(line) ? LONGEST_SQUARE : LONGEST_VERSE)) &&
   shareOf(lines, isEnded) <= 1 / 2
 
-/** How many of some lines had no room for the next one's first word; 0 where none is wider than a column. */
-function shareOfFull(stretches: readonly Stretch[], room = 1) {
-  let width = 0
-  for (const { lines } of stretches) for (const { length } of lines) width = Math.max(width, length)
+const widthOf = (lines: readonly string[]) => lines.reduce((width, { length }) => Math.max(width, length), 0)
+
+/** How many of some lines had no room in a width for the next one's first word; 0 where that is one of a column. */
+function shareOfFull(stretches: readonly Stretch[], width: number) {
   const fit = stretches.flatMap(({ lines }) =>
-    lines.slice(1).map((next, n) => lines[n]!.length + 1 + next.split(/\s/, 1)[0]!.length <= width * room),
+    lines.slice(1).map((next, n) => lines[n]!.length + 1 + next.split(/\s/, 1)[0]!.length <= width),
   )
   return width < NARROW ? 0 : fit.filter(fits => !fits).length / fit.length
 }
@@ -132,10 +132,11 @@ export function meantLines(given: readonly string[], isMark: (line: string) => b
     (shareOf(followed, isEnded) >= LEAST_ENDED
       ? (stretches.length === 1 ||
           shareOf(typed, line => SEVERAL.test(line)) >= (hasFewGaps ? LEAST_IN_TALK : LEAST_SEVERAL)) &&
-        shareOfFull(stretches) < MOST_FULL
+        shareOfFull(stretches, widthOf(typed)) < MOST_FULL
       : hasFewGaps &&
         shareOf(followed, line => line.length > LONGEST_VERSE) >= LEAST_WIDE &&
-        shareOfFull(stretches, NEARLY) <= HARDLY_FULL)
+        // Nothing follows a paragraph that was left whole in a broken text.
+        shareOfFull(stretches, widthOf(followed) * NEARLY) <= HARDLY_FULL)
   if (!followed.length || !areWhole) return { areParagraphs: false, begin, breaks }
 
   const apart = stretches.map(isSetApart)

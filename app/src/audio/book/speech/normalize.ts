@@ -15,7 +15,7 @@ export { cardinal, numbers, ordinal, year } from './numbers.ts'
  * and only new recordings follow the new ones.
  * Books of the maker's older audio app say none.
  */
-export const SPOKEN_RULES = 6
+export const SPOKEN_RULES = 7
 
 export interface Pronunciation {
   written: string

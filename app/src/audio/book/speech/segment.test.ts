@@ -40,6 +40,7 @@ test.each([
   ['Lo digo por Vd. Luego me fui.', 2],
   ['Hm. He watched TV. Then he left.', 3],
   ['Mhm. Tsk. He lived on Elm Rd. The house was old.', 4],
+  ['In came Detective Ng. He stood there.', 2],
   ['Zlomil si krk. Prišiel vŕch. Izašao je u vrt. Ana je ostala.', 4],
   ['Gəldi mən. Sən getdin.', 2],
   ['Ο κ. Παπάς ήρθε. Έφυγε.', 2],
