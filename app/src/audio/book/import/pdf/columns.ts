@@ -75,7 +75,10 @@ function rowsOf(pieces: readonly Piece[]) {
   const rows: Piece[][] = []
   let foot = -Infinity
   for (const [n, piece] of pieces.entries()) {
-    const isFirst = !n || (piece.from >= foot && piece.across > pieces[n - 1].across + piece.height)
+    const before = pieces[n - 1]
+    // A reading that is written before its letters stands closer.
+    const isFirst =
+      !before || (piece.from >= foot && piece.across > before.across + Math.max(piece.height, before.height))
     if (isFirst) rows.push([])
     rows.at(-1)!.push(piece)
     foot = Math.max(foot, piece.to)

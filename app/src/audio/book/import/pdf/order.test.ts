@@ -79,6 +79,10 @@ test('a large first letter stands before the topmost line beside it', () => {
     expect(read('t rained on the', 76)).toBe('Chapter 1It rained on thequayall day.')
     expect(read('had seen the', 80)).toBe('Chapter 1I had seen thequayall day.')
   }
+  // Written behind the last line beside it, which then has no end of its own.
+  const beside = [at('t rained on the', 76, 500), { ...at('quay', 76, 486), hasEOL: false }, at('I', 50, 484, 40)]
+  const read = asRead([...beside, at('all day.', 50, 472)]).map(({ str, hasEOL }) => str + (hasEOL ? '\n' : ''))
+  expect(read.join('').trim().split(/\n+/)).toEqual(['It rained on the', 'quay', 'all day.'])
 })
 
 const letter = (str: string, across: number, base: number, height = 11) => {
@@ -98,6 +102,13 @@ test('columns are read from above and from the right, with the readings beside t
   expect(lines.map(({ str }) => str)).toEqual(['、外套《がいとう》を着た', '「誰。」', '7'])
   // How far it is set in tells a paragraph.
   expect(lines.map(({ transform }) => transform[4]).slice(0, 2)).toEqual([0, 11])
+  // They may be written before their letters.
+  const early = asRead([
+    ...column('これは', 280, 500),
+    ...column('ねこ', 291, 467, 5.5),
+    ...column('猫である', 280, 467),
+  ])
+  expect(early.filter(({ str }) => str).map(({ str }) => str)).toEqual(['これは猫《ねこ》である'])
 })
 
 /** Lines or columns that are as long as each other; a full stop may hang under its column. */

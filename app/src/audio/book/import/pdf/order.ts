@@ -156,7 +156,8 @@ function withInitials(items: readonly TextItem[]) {
     if (!first || first.transform[5] === base) continue
     // The blank of "A ferry" sets the first line in.
     const isWord = beside.some(item => first.transform[4] - item.transform[4] > first.height / 5)
-    read[read.indexOf(initial)] = { ...initial, str: '' }
+    // Written behind its lines, it ends the last of them.
+    read[read.indexOf(initial)] = { ...initial, str: '', hasEOL: true }
     const str = isWord ? `${initial.str} ` : initial.str
     const letter = { ...initial, str, height: first.height, transform: first.transform, width: 0, hasEOL: false }
     read.splice(read.indexOf(first), 0, letter)

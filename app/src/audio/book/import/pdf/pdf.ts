@@ -44,11 +44,11 @@ function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
     line.text = isRow ? `${line.text.trimEnd()} ${WIDE_BLANK}${text}` : line.text + (isApart ? ` ${text}` : text)
     if (item.str.trim()) {
       const height = Math.round(item.height * 2) / 2
+      // The number of a note is smaller, and stands higher.
+      if (height > line.height) line.base = y
       line.height = Math.min(line.height || height, height)
       line.left = Math.min(line.left, x)
       line.right = Math.max(line.right, x + item.width)
-      // The number of a note is raised.
-      line.base = Math.min(line.base || y, y)
     }
     if (item.hasEOL) written.push(empty())
   }
