@@ -31,8 +31,9 @@ const isContents = (title: string) => CONTENTS.test(plainName(title)) || namesCo
 /** By its names or a few of its words a short page may be a cover, a title page, a copyright page or the like. */
 function readsLikeMatter(sections: readonly Section[], titles: readonly string[], text: string) {
   const [{ file }] = sections
-  const isAlone = sections.filter(({ depth }) => depth !== undefined).length < 2
-  if (isAlone && titles.some(isContents) && !isStory(text)) return true
+  // Behind a list may stand the poems that it names.
+  const isOne = sections.filter(({ text }) => text).length < 2
+  if (isOne && titles.some(isContents) && !isStory(text)) return true
   if (!file || hasWords(text, SHORT)) return false
   const name = `${file.id} ${file.address.replace(/\.[^./]*$/, '')}`.toLowerCase().replace(/[^a-z]+/g, ' ')
   const isNamed =
