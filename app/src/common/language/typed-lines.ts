@@ -98,7 +98,11 @@ export const areVerses = (lines: readonly string[]) =>
   lines.every(line => line.length <= (hasSquareLetters(line) ? LONGEST_SQUARE : LONGEST_VERSE)) &&
   shareOf(lines, isEnded) <= 1 / 2
 
-const widthOf = (lines: readonly string[]) => lines.reduce((width, { length }) => Math.max(width, length), 0)
+/** Of broken lines nearly all keep the width: a paragraph here and there may have been left whole. */
+const MOST_BROKEN = 0.98
+/** What the longest of a share of some lines measures. */
+const widthOf = (lines: readonly string[], share = 1) =>
+  lines.map(({ length }) => length).sort((one, other) => one - other)[Math.ceil(lines.length * share) - 1] ?? 0
 
 /** How many of some lines had no room in a width for the next one's first word; 0 where that is one of a column. */
 function shareOfFull(stretches: readonly Stretch[], width: number) {
@@ -135,8 +139,7 @@ export function meantLines(given: readonly string[], isMark: (line: string) => b
         shareOfFull(stretches, widthOf(typed)) < MOST_FULL
       : hasFewGaps &&
         shareOf(followed, line => line.length > LONGEST_VERSE) >= LEAST_WIDE &&
-        // Nothing follows a paragraph that was left whole in a broken text.
-        shareOfFull(stretches, widthOf(followed) * NEARLY) <= HARDLY_FULL)
+        shareOfFull(stretches, widthOf(followed, areBroken(lines) ? MOST_BROKEN : 1) * NEARLY) <= HARDLY_FULL)
   if (!followed.length || !areWhole) return { areParagraphs: false, begin, breaks }
 
   const apart = stretches.map(isSetApart)
