@@ -87,6 +87,12 @@ test('a picture book is as short as a title page, and has its rights in it; thos
   await expect(readBook(pages({ cover, page }), 'Scan.epub')).rejects.toThrow('No text was found')
 })
 
+test('a dedication is no story where only the prologue is written', async () => {
+  const page = '<p>For Anna, who waited on the quay through all of that long winter, and never once complained.</p>'
+  const book = await readBook(strToU8(`<body>${page}<h2>Prologue</h2><p>${STORY}</p></body>`), 'Pip.html')
+  expect(book.chapters.map(({ text }) => text)).toEqual([STORY.trim()])
+})
+
 test('short poems without pictures, a file each, stay apart', async () => {
   const poems = ['The tide goes out.', 'Gulls on the quay.', 'Nobody waves.', 'Salt.']
   const book = pages(Object.fromEntries(poems.map((line, n) => [`p${n}`, `<p>${line}</p>`])))

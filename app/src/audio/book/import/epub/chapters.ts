@@ -306,9 +306,10 @@ function withTitlePage(sections: readonly Kept[]) {
   const front = sections.find(({ text }) => text)?.file
   const isNames = ({ title, text, file, aside }: Kept) =>
     !aside && text && !(title ? file !== front || isNamed(title) || saysSomething(text) : isStory(text))
-  // "About the Poet" may be longer than all poems.
-  const others = told.filter(({ title }) => !isMatter(title))
-  const usual = others.length > 1 ? others.reduce((sum, { text }) => sum + text.length, 0) / others.length : Infinity
+  // What stands behind the poems may be far longer, above all "About the Poet".
+  const sizes = told.flatMap(({ title, text }) => (isMatter(title) ? [] : text.length)).sort((a, b) => a - b)
+  const mean = sizes.reduce((sum, size) => sum + size, 0) / sizes.length
+  const usual = sizes.length > 1 ? Math.min(mean, sizes[(sizes.length * 3) >> 2]) : Infinity
   // A title page without any heading may hold a list of the chapters, too.
   const isPoem = ({ title, text, file }: Kept) => text.length > (title || file !== front ? usual / FAR_SHORTER : usual)
   const first = sections.indexOf(told.find(section => isLong(section) || (isNames(section) && isPoem(section)))!)

@@ -28,12 +28,18 @@ const plainName = (written: string) =>
 /** Whether a title is that of a contents page. */
 const isContents = (title: string) => CONTENTS.test(plainName(title)) || namesContents(plainName(title))
 
+/** Whether the pieces that a list names stand behind it in its own file, as short poems may. */
+function holdsPieces(sections: readonly Section[]) {
+  const nameIn = (line: string) => plainName(line) || line.trim()
+  const named = new Set(sections.flatMap(({ text }) => text.split('\n').map(nameIn)))
+  return sections.some(({ title, text }) => title && text && named.has(nameIn(title)) && !isContents(title))
+}
+
 /** By its names or a few of its words a short page may be a cover, a title page, a copyright page or the like. */
 function readsLikeMatter(sections: readonly Section[], titles: readonly string[], text: string) {
   const [{ file }] = sections
-  // Behind a list may stand the poems that it names.
-  const isOne = sections.filter(({ text }) => text).length < 2
-  if (isOne && titles.some(isContents) && !isStory(text)) return true
+  const isAlone = sections.filter(({ depth }) => depth !== undefined).length < 2
+  if (isAlone && titles.some(isContents) && !isStory(text) && !holdsPieces(sections)) return true
   if (!file || hasWords(text, SHORT)) return false
   const name = `${file.id} ${file.address.replace(/\.[^./]*$/, '')}`.toLowerCase().replace(/[^a-z]+/g, ' ')
   const isNamed =
