@@ -1,6 +1,7 @@
 // Whether books come in with the chapters and titles that their authors would name, from every kind of file authors bring:
 // once for the audiobook and once for Publishing. There a paragraph is amiss when it doesn't begin where its author began it,
 // or with another sign: two speeches in one, a sentence in two, "- Hola" without its dash.
+// Of a novel a dedication may be left out. Where a word of another book's story is, the bench says so, and fails.
 //
 //   npm run bench -- forms FOLDER          a row for each form; the novels lend their prose
 //   npm run bench -- forms FOLDER PDF      only plans or forms with that in their name
@@ -106,6 +107,18 @@ function wordsLost(lines: Line[], book: Read, isPublishing: boolean) {
   })
 }
 
+/**
+ * The words of a story that no chapter has. It stands behind its title page, and ends where a text may lack: "?About the Poet",
+ * whose words are none of its own.
+ */
+function wordsLeftOut(lines: Line[], { chapters }: Plan, book: Read, isWhole: boolean) {
+  const mayLack = (name: string) => chapters.includes(`?${name}`)
+  const end = lines.findIndex(({ text, level }) => level === 1 && mayLack(text))
+  const story = lines.slice(2, end < 0 ? lines.length : end)
+  const read = book.chapters.filter(({ title }) => !mayLack(title))
+  return wordsLost(story, { title: '', author: '', chapters: read }, isWhole)
+}
+
 const startOf = (text: string) =>
   sameSigns(text)
     .replace(/(?<=[-–—])[-–—]+|[\s*_]+/g, '')
@@ -150,8 +163,15 @@ async function tryForm(kind: string, name: string, [ending, isStyled, make]: For
       const right = +areNamed(titles, plan.chapters)
       const lost = wordsLost(lines, book, way === 'Publishing')
       const amiss = way === 'Publishing' ? paragraphsAmiss(lines, book, ending === 'pdf') : []
-      const counts = { files: 1, right, 'words lost': lost.length, 'paragraphs amiss': amiss.length }
-      count([kind, `${kind}, ${name}`], counts)
+      // Only print cuts words in halves.
+      const isWhole = way === 'Publishing' || ending !== 'pdf'
+      const leftOut = kind === 'other books' ? wordsLeftOut(lines, plan, book, isWhole) : []
+      const counts = { files: 1, right, 'words lost': lost.length, 'left out': leftOut.length }
+      count([kind, `${kind}, ${name}`], { ...counts, 'paragraphs amiss': amiss.length })
+      if (leftOut.length) {
+        process.exitCode = 1
+        console.log(`${plan.name} (${name}, ${way}) is without: ${leftOut.slice(0, 20).join(' ')}`)
+      }
       if (!isLong || (right && !lost.length && !amiss.length)) continue
       console.log(`${plan.language} ${plan.name} (${name}, ${way}): ${titles.join(' | ')}`)
       console.log(`   lost: ${lost.join(' ')}\n   amiss: ${amiss.join(' / ')}`)

@@ -77,12 +77,13 @@ function tagged(lines: Line[], tags = HEADS) {
   return markup.join('\n')
 }
 
-/** A title page, a list of contents, and a file for each chapter. */
-function asBook(lines: Line[], language: string) {
-  const starts = [0, ...lines.flatMap(({ level }, n) => (level === 1 ? n : []))]
+const chaptersIn = (lines: Line[]) => lines.flatMap(({ level }, n) => (level === 1 ? n : []))
+/** With a list of contents, and a file for its title page and each chapter. */
+function asBook(lines: Line[], language: string, starts = [0, ...chaptersIn(lines)]) {
+  const first = starts[1] ? 'titlepage' : 'book'
   const pages = starts.map((start, n) => {
     const own = lines.slice(start, starts[n + 1])
-    return { name: `${n || 'titlepage'}.xhtml`, title: escapeXml(inOneLine(own[0].text)), body: tagged(own) }
+    return { name: `${n || first}.xhtml`, title: escapeXml(inOneLine(own[0].text)), body: tagged(own) }
   })
   const item = (name: string, more = '') =>
     `<item id="i${name}" href="${name}" media-type="application/xhtml+xml"${more}/>`
@@ -177,6 +178,7 @@ export const FORMS: Record<string, Form> = {
   'Word with styles': ['docx', true, lines => wordFile(lines.map(withStyles))],
   'Word, typed': ['docx', false, lines => wordFile(lines.map(({ text }) => inWord(text)))],
   'e-book': ['epub', true, asBook],
+  'e-book in one file': ['epub', true, (lines, language) => asBook(lines, language, [0])],
   'PDF with larger headings': ['pdf', true, (lines, language) => asPrint(asPage(lines, language))],
   'PDF in one size': ['pdf', false, (lines, language) => asPrint(asPage(lines, language, '', PLAIN))],
   'PDF with contents and dots': ['pdf', true, listed('.')],
