@@ -307,7 +307,8 @@ function withTitlePage(sections: readonly Kept[]) {
   const isNames = ({ title, text, file, aside }: Kept) =>
     !aside && text && !(title ? file !== front || isNamed(title) || saysSomething(text) : isStory(text))
   // What stands behind the poems may be far longer, above all "About the Poet".
-  const sizes = told.flatMap(({ title, text }) => (isMatter(title) ? [] : text.length)).sort((a, b) => a - b)
+  const isChapter = ({ title }: Kept) => !isMatter(title) || hasHeadingForm(title)
+  const sizes = told.flatMap(section => (isChapter(section) ? section.text.length : [])).sort((a, b) => a - b)
   const mean = sizes.reduce((sum, size) => sum + size, 0) / sizes.length
   const usual = sizes.length > 1 ? Math.min(mean, sizes[(sizes.length * 3) >> 2]) : Infinity
   // A title page without any heading may hold a list of the chapters, too.
