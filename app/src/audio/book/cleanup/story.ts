@@ -1,5 +1,7 @@
 import { allPhrases } from '../../../common/language/book-phrases.ts'
 import { countWords, endsSentence } from '../../../common/language/every-script.ts'
+import { isMatter } from '../../../common/language/matter.ts'
+import { hasHeadingForm } from './headings.ts'
 import { blocksOf } from './lines.ts'
 
 /** What publishers, printers and scanners write before and after a book. */
@@ -26,3 +28,6 @@ export const holdsSentences = (text: string) => wordsOfProse(text) >= 2 * LEAST_
 
 /** Whether what stands before a book's first chapter is story, and no title page, dedication or imprint. */
 export const isStory = (text: string) => wordsOfProse(text) >= LEAST_STORY
+
+/** Whether a title may be that of a story or a part of it: "Salt" and "Prologue", but not "Notes" or "About the Author". */
+export const namesStory = (title: string) => !isMatter(title) || hasHeadingForm(title)
