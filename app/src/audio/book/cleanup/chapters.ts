@@ -131,9 +131,10 @@ function headed(heading: string, body: readonly string[], isMore: (line: string,
 
 /** A heading with those that stand over it. */
 const joined = (names: readonly string[]) =>
-  names.reduce(
-    (above, name, n) => above + (hasSquareLetters(name) ? '　' : isGreaterPart(names[n - 1]) ? '. ' : ': ') + name,
-  )
+  names.reduce((above, name, n) => {
+    if (hasSquareLetters(name)) return `${above}　${name}`
+    return isGreaterPart(names[n - 1]) ? `${withoutEnd(above)}. ${name}` : `${above}: ${name}`
+  })
 
 export interface SplitOptions {
   /** What stands before the first heading is story, however short, unless it is a mere title page. */
