@@ -104,7 +104,13 @@ const FOREWORDS = [
 test.each([
   ['each chapter', SUMMED_UP, FOREWORDS.slice(0, 1)],
   ['each chapter but the last', [...SUMMED_UP, 'Chapter the Last', ''], FOREWORDS],
+  ['a volume’s chapters', ['CONTENTS VOLUME I', ...SUMMED_UP.slice(1)], FOREWORDS.slice(0, 1)],
   ['each chapter, and one of pictures behind it,', [...SUMMED_UP, ...PICTURES], [...FOREWORDS, [...NOTE, '']]],
+  [
+    'each chapter, and one of pictures with their pages,',
+    [...SUMMED_UP, 'List of Plates', '', 'Nell 12', '', 'The Lamp 31', ''],
+    [['For Anna', '']],
+  ],
 ])('a list that sums up %s is found, and no more than it', (_, list, forewords) => {
   const preface = ['Preface', '', 'In March I sent Anna its', 'contents.', '', 'She laughed.', '']
   for (const foreword of forewords)
