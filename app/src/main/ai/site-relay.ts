@@ -8,6 +8,7 @@ import type { AccountAiCache } from './account-ai.ts'
 import { isRecording } from './narrator.ts'
 import { words } from './older-names.ts'
 import { Relay } from './relay/relay.ts'
+import { sharesProblems } from './reports.ts'
 import { fromSite, noteWay, TO_SITE, writeWay } from './ways.ts'
 import type { WorkingState } from './working.ts'
 
@@ -26,6 +27,7 @@ export function siteRelay(ctx: Context, localAi: LocalAi, cache: AccountAiCache,
     build: ctx.BUILD,
     logger,
     gpuBusy: () => isRecording(ctx),
+    sharesProblems: () => sharesProblems(ctx),
   })
   relay.route = TO_SITE[writeWay(ctx)]
   localAi.relayBusy = () => relay.current !== null

@@ -228,6 +228,13 @@ test('the support report: scrubbed, given once, only to the support page, for a 
   )
   expect(report?.text).toContain('The audiobook “…” waits: a voice couldn’t read a line (400)')
   expect(await ask('xm:error-report')).toBe(null)
+
+  log('error', 'audio', 'The audiobook “The Salt Road” stopped.')
+  say('xm:help-action', 'report')
+  expect(await ask('xm:error-report')).toMatchObject({
+    summary: 'The audiobook “…” stopped.',
+    text: expect.not.stringContaining('Salt Road'),
+  })
   say('xm:help-action', 'report')
   vi.advanceTimersByTime(15 * 60_000 + 1)
   expect(await ask('xm:error-report')).toBe(null)

@@ -19,10 +19,11 @@ function reportOf({ app, logger, VERSION, BUILD }: Context, { summary, message, 
   const { scrub } = logger
   const { platform, arch, engine } = app
   const last = logger.last()
+  const lastError = withoutQuotes(last?.message ?? '')
   const at = Date.now()
   const what = message
     ? `What the app said: ${scrub(message)}`
-    : last && `Last error (${last.at}, ${last.source}): ${last.message}`
+    : last && `Last error (${last.at}, ${last.source}): ${lastError}`
   const head = [
     `${PRODUCT} ${VERSION} (${BUILD}, ${platform} ${arch}, ${engine.name} ${engine.version}), Manga workspace`,
     `Report made ${new Date(at).toISOString()}`,
@@ -31,7 +32,7 @@ function reportOf({ app, logger, VERSION, BUILD }: Context, { summary, message, 
   ]
   return {
     at,
-    summary: scrub(summary || last?.message || 'A problem in the app')
+    summary: scrub(summary || lastError || 'A problem in the app')
       .replace(/\s+/g, ' ')
       .slice(0, 120),
     text: [...head.filter(Boolean), '', '--- Recent log ---', withoutQuotes(logger.tail(LOG_LINES))].join('\n'),

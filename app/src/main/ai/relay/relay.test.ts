@@ -42,6 +42,7 @@ function started(...requests: Json[]) {
     writer: { id: 'wren', label: 'Wren', ctx: 8192 } as WriterSummary | null,
     art: null as ArtSummary | null,
     recording: false,
+    sharing: true,
   }
   const localAi = {
     activeSummary: () => has.writer,
@@ -59,6 +60,7 @@ function started(...requests: Json[]) {
     },
     ...{ localAi, appId: 'mine', version: '1.0.10', build: 'linux', logger: { log() {} } },
     gpuBusy: () => has.recording,
+    sharesProblems: () => has.sharing,
   })
   const served: Served[] = []
   relay.on('served', record => served.push(record))
@@ -177,6 +179,14 @@ test('a failure reaches the site as its sentence, with nothing of the person in 
   await pass(1)
   expect(bodies('answer')).toEqual([{ id: 'a', error: sentence, diag: '/home/[user]/x '.repeat(50).slice(0, 400) }])
   expect([stops, served[0].why]).toEqual([[{ message: sentence, art: true }], 'memory'])
+})
+
+test('whoever shares no problems has only the sentence sent', async () => {
+  const { has, localAi, bodies } = started(CHAPTER)
+  has.sharing = false
+  localAi.complete.mockRejectedValue(new LocalAiError('empty', 'It said nothing.', { diag: 'max 90 tokens' }))
+  await pass(1)
+  expect(bodies('answer')).toEqual([{ id: 7, error: 'It said nothing.' }])
 })
 
 test.each([

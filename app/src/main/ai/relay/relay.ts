@@ -43,6 +43,8 @@ export interface RelayOptions {
   logger: { log: typeof log }
   /** The suite's own long work holds the graphics card. */
   gpuBusy(): boolean
+  /** Whether the site may hear more of a failure than the person's sentence. */
+  sharesProblems(): boolean
 }
 
 export interface RelayEvents {
@@ -244,8 +246,10 @@ export class Relay extends EventEmitter<RelayEvents> implements SiteRelay {
       }
       return answer
     }
+    const { localAi, sharesProblems } = this.#options
     const served = await serve(serving, {
-      localAi: this.#options.localAi,
+      localAi,
+      sharesProblems,
       post,
       note: this.#note,
       onMemoryStop: stop => this.#tell(() => this.emit('memory-stop', stop)),

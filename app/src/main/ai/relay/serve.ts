@@ -53,6 +53,7 @@ export interface Server {
   localAi: Pick<LocalAi, 'complete' | 'draw'>
   post: Post
   note: Note
+  sharesProblems(): boolean
   onMemoryStop(stop: { message: string; art: boolean }): void
 }
 
@@ -69,7 +70,10 @@ async function deliver(post: Post, path: string, body: Json, signal: AbortSignal
 }
 
 /** Never rejects. */
-export async function serve(request: Serving, { localAi, post, note, onMemoryStop }: Server): Promise<Served> {
+export async function serve(
+  request: Serving,
+  { localAi, post, note, sharesProblems, onMemoryStop }: Server,
+): Promise<Served> {
   const { id, jobType, payload, abort } = request
   const { signal } = abort
   const began = performance.now()
@@ -144,7 +148,8 @@ export async function serve(request: Serving, { localAi, post, note, onMemorySto
     note('warn', `Local AI could not ${what}: ${sentence}${diag && ` (${diag})`}`)
     if (kind === 'memory') onMemoryStop({ message: sentence, art: served.image })
     // Both may quote the engine's output, with the person's folders in it.
-    await post(AI_ANSWER, { id, error: scrub(sentence), ...(diag && { diag: scrub(diag).slice(0, 400) }) })
+    const detail = diag && sharesProblems() && { diag: scrub(diag).slice(0, 400) }
+    await post(AI_ANSWER, { id, error: scrub(sentence), ...detail })
   }
 
   try {
