@@ -8,7 +8,7 @@ export const TRIPPED = anyOf('keep your computer responsive', 'running out of me
 /** Local AI stopped for lack of memory. */
 export const MEMORY_WORDS = anyOf(
   TRIPPED.source,
-  'memory ran short',
+  'memory ran (?:short|out)',
   'had no room for',
   '(?:not|isn.t) enough (?:free )?(?:memory|ram|graphics memory|video memory|vram)',
   '(?:out of|insufficient) memory',
