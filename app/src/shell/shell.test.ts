@@ -347,6 +347,22 @@ test('an idea waits while the AI downloads or is still to be chosen, and while t
   })
 })
 
+test('on Book covers the foot tells of an art model on its way, and of no writer', async () => {
+  let manga = { ready: true, title: 'On this computer', downloading: true, name: 'Heron', pct: 3 }
+  await opened({ 'ai.overview': () => ({ manga }) }, async (shell, page) => {
+    await addScreen(page, 'covers', 'Book covers')
+    await page.evaluate(() => {
+      const { QF } = globalThis as unknown as { QF: typeof import('./lib.ts').QF }
+      QF.S.coverAi = { ready: false, busy: false }
+      QF.go({ page: 'covers' })
+    })
+    await page.getByRole('button', { name: 'Set up the AI' }).waitFor()
+    manga = { ...manga, ready: false, name: 'Painter' }
+    await shell.send('ai', { type: 'change' })
+    await page.getByRole('button', { name: 'Downloading Painter' }).waitFor()
+  })
+})
+
 test('each workspace keeps what was typed on its Home, also when the page begins anew', async () => {
   await opened({}, async (shell, page) => {
     const tab = (name: string) => page.getByRole('tab', { name, exact: true }).click()
