@@ -12,7 +12,9 @@ import { eventually, soon } from '../wait.fixture.ts'
 const folder = mkdtempSync(join(tmpdir(), 'app-window-'))
 const profile = join(folder, 'profile')
 const program = join(folder, 'chromium')
-writeFileSync(program, `#!/bin/sh\nexec ${findChromium()} --headless "$@"\n`, { mode: 0o700 })
+const requests = join(folder, 'requests.json')
+const logged = `--headless --log-net-log=${requests}`
+writeFileSync(program, `#!/bin/sh\nexec ${findChromium()} ${logged} "$@"\n`, { mode: 0o700 })
 const built = await builtCopy()
 const started: RunningSuite[] = []
 
@@ -59,6 +61,9 @@ test('the key is handed over in a file of the person’s alone, and the window e
 
   suite.kill('SIGKILL')
   await eventually(windowArguments).toEqual([])
+  // What the browser asks its maker at each start.
+  const ways = readFileSync(requests, 'utf8').match(/"proxy_info":"[^"]*"/g)
+  expect(new Set(ways)).toEqual(new Set(['"proxy_info":"DIRECT"', '"proxy_info":"PROXY 127.0.0.1:9"']))
 })
 
 test('a desktop on which a screen reader has run once is asked whether one listens now', async () => {

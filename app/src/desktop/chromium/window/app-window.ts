@@ -86,6 +86,8 @@ export function openAppWindow({ address, profile, place, log, ended }: AppWindow
     '--password-store=basic',
     `--disable-features=${FEATURES_OFF.join(',')}`,
     ...QUIET,
+    // It shows only what this computer serves. What it would ask its maker by itself, at every start, finds no way out.
+    '--proxy-server=http://127.0.0.1:9',
     ...(width && height ? [`--window-size=${Math.round(width)},${Math.round(height)}`] : []),
     ...(x !== undefined && y !== undefined ? [`--window-position=${Math.round(x)},${Math.round(y)}`] : []),
     ...sandboxFlags(),
