@@ -61,9 +61,14 @@ test('a run tells how far it is, and can be stopped', async () => {
     message: 'The audio couldn’t be put together. Try again; if it keeps failing, use Help › Contact support.',
     cancelled: true,
   })
-  await expect(run(['-i', at('none.wav'), at('x.mp3')])).rejects.toMatchObject({
-    detail: expect.stringContaining('No such file'),
-  })
+  // Of the files only that they are some: they are called after their books.
+  for (const files of [
+    [at('none.wav'), at('x.mp3')],
+    [at('a.flac'), at('My Secret Novel/x.mp3')],
+  ])
+    await expect(run(['-i', ...files])).rejects.toMatchObject({
+      detail: expect.stringMatching(/^(?!.*(?:none|Secret)).*\[file\].*No such file/),
+    })
 })
 
 test('a file that only lists others has none of them read, whatever it is called', async () => {

@@ -147,9 +147,10 @@ test.each([
 })
 
 test('a full graphics card gets two more tries at the end of the queue', async () => {
-  const { recorder, events, end } = queue()
+  const log = vi.fn()
+  const { recorder, events, end } = queue({ logger: { log } })
   // Nobody listens for errors here, and nothing is thrown.
-  const { id } = recorder.add(chapter('a'))
+  const { id } = recorder.add(chapter('a', { label: 'The Lamp · One' }))
   recorder.add(chapter('b'))
   await end('a', tooFull)
   expect(recorder.list().map(job => job.cid)).toEqual(['b', 'a'])
@@ -160,6 +161,8 @@ test('a full graphics card gets two more tries at the end of the queue', async (
   expect(recorder.failedList()).toEqual([])
   await end('a')
   expect(events.filter(event => /failed|done/.test(event))).toEqual(['a failed', 'b done', 'a failed', 'a done'])
+  // The log goes along with a support report.
+  expect(JSON.stringify(log.mock.calls)).toMatch(/^(?!.*Lamp).*again/)
   recorder.add(chapter('a'))
   for (let n = 0; n < 3; n++) await end('a', tooFull)
   expect(recorder.failedList()).toMatchObject([{ cid: 'a', error: 'Full.', memory: true }])
