@@ -63,7 +63,7 @@ export const LOCAL: readonly LocalEngine[] = [
       'Design your own voices by describing them, and save each one with a name',
       'Narrate in your own voice from a short recording',
       'The most natural, expressive reading of the voices that run on your computer',
-      'Free and private: your book never leaves your computer',
+      'Free and private: no voice company is sent your book',
     ],
     cons: [
       'A big download (the voice designer is about 4 GB more, when you first use it)',
@@ -83,7 +83,7 @@ export const LOCAL: readonly LocalEngine[] = [
     pros: [
       'A livelier rise and fall than the other voices, told rather than read',
       'Follows the tone chosen for the book (light, even or serious)',
-      'Free and private: your book never leaves your computer',
+      'Free and private: no voice company is sent your book',
     ],
     cons: [
       'Its voice is less steady: from one passage to the next it can sound like a slightly different person (measured 10 Dec 2026: 0.90 the same voice, where Everett holds 0.95)',

@@ -48,7 +48,7 @@ export function localOption(view: ModelView, { inUse, hosted, sharedWith }: Stan
     icon: 'cpu',
     title: 'On this computer',
     tag: 'Free · Private',
-    text: 'Download a writing model once and use it as much as you like. Nothing you write leaves this computer.',
+    text: 'Download a writing model once and use it as much as you like. No AI company is sent what you write.',
     recommended: !hosted && verdict.level === 'ok' && models.some(row => row.recommended),
     available,
     why: available ? '' : words(message) || 'This computer can’t run a writing model.',

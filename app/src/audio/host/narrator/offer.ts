@@ -149,7 +149,7 @@ export function localOption(here: Here): LocalOption {
     icon: 'cpu',
     title: 'On this computer',
     tag: 'Free · Private',
-    text: 'Download a narrator voice once and record as many books as you like. Your book stays on this computer.',
+    text: 'Download a narrator voice once and record as many books as you like. No voice company is sent your book.',
     recommended: available && fitting > 0,
     available,
     why: available

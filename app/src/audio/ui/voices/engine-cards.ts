@@ -151,7 +151,7 @@ function allCards({ hw, local, services, ...known }: Engines, actions: Actions, 
   const here = group(
     'On your computer · free and private',
     cardsOf(engine => !engine.online && !cannotRun(engine)),
-    'Your book never leaves this computer.',
+    'No voice company is sent your book.',
   )
   const online = group(
     'Online · free',

@@ -48,7 +48,7 @@ function partRow({ desk, heard, load }: Screen, key: string, name: string) {
       btn('sm quiet', 'external-link', 'Open', () => QF.call('share.open', item.url).catch(() => {})),
       btn('sm', null, 'Change', share, { title: 'What the page shows and who can see it' }),
     )
-  if (!thing) return row(name, h('small.dim', 'It is no longer in your Library.'))
+  if (!thing) return row(name, h('small.dim', 'It is not listed in your Library now.'))
   const line = 'No page yet. Share it to give it one: a private link, or a place on your public page.'
   return row(name, h('small.dim', line), btn('sm primary', 'share-2', 'Share…', share))
 }
