@@ -138,22 +138,24 @@ test('nor where version 3 took an apostrophe for a quotation mark, also at an ea
   ])
 })
 
-test('nor where version 4 counted the number that is called', () => {
-  const text = '“Call 911!” cried O’Dowd.'
+test.each([
+  [4, '“Call 911!” cried O’Dowd.', '911', 'nine hundred eleven', 'nine one one'],
+  [7, 'He put 2-1/2 cups down.', '2-1/2', 'two-one half', 'two and a half'],
+])('nor what version %i said otherwise: %s', (rules, text, written, then, since) => {
   const book = Project.create(root, { chapters: [{ title: '', text }] })
   const chapter = book.chapter(book.data.chapters[0].id)
   const [line] = chapter.lines
-  line.textOverride = text.replace('911', 'nine hundred eleven')
+  line.textOverride = text.replace(written, then)
   book.refreshFingerprints(chapter)
   book.addTake(chapter, line, { secs: 2 })
   delete line.textOverride
-  chapter.spokenRules = 4
+  chapter.spokenRules = rules
   writeJson(book.chapterFile(chapter.id), chapter)
 
   const now = Project.open(book.dir)
   now.refreshAll()
   const { lines } = now.chapter(chapter.id)
-  expect(lines.map(({ status, spoken }) => [status, spoken])).toEqual([['ok', '“Call nine one one!” cried O’Dowd.']])
+  expect(lines.map(({ status, spoken }) => [status, spoken])).toEqual([['ok', text.replace(written, since)]])
 })
 
 test('lines that older rules cut otherwise are cut anew where one is to record, and all others keep their takes', () => {
