@@ -184,6 +184,13 @@ function countNames(roster: Roster, parts: readonly QuotePart[]) {
   }
 }
 
+function labelled(roster: Roster, label: NameRecord) {
+  const person = roster.mention(label)
+  // The Cook may be Cook elsewhere: a label that is none of their names would be read aloud.
+  person.aliases.add(label.full)
+  return person
+}
+
 /** The speaker that the labels and tags beside a paragraph's quotes tell; the first sure one ends the search. */
 function speakerBeside(roster: Roster, parts: readonly QuotePart[], context: Omit<TagContext, 'quote'>) {
   let pick: Pick | null = null
@@ -196,7 +203,7 @@ function speakerBeside(roster: Roster, parts: readonly QuotePart[], context: Omi
     const before = parts[n - 1]
     const after = parts[n + 1]
     const label = roster.labels.get(labelBefore(part, after) ?? '')
-    if (label) take({ who: isNarrator(label) ? 'narrator' : roster.mention(label), sure: true })
+    if (label) take({ who: isNarrator(label) ? 'narrator' : labelled(roster, label), sure: true })
     const tail = !sure() && before && tailTag(part, before)
     if (tail) take(speakerFromTag(roster, tail, { ...context, quote: before.text }))
     const head = !sure() && after && headTag(part)
