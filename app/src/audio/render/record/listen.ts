@@ -137,7 +137,10 @@ export function checkLines(
   return checkTakes(booth, project, chapter, pairs, job, phase)
 }
 
-/** Judges every measured take of a book again, with nothing listened to; gives how many got other flags. */
+/**
+ * Judges the flagged takes of a book again, with nothing listened to; gives how many got other flags. A good one stays good:
+ * it may say its line as older rules did, or have been held to other takes of its voice.
+ */
 export function rejudge(project: Project, chapters: readonly { id: string }[] = project.data.chapters) {
   let changed = 0
   for (const { id } of chapters) {
@@ -146,7 +149,7 @@ export function rejudge(project: Project, chapters: readonly { id: string }[] = 
     const before = changed
     for (const line of chapter.lines)
       for (const take of line.takes) {
-        if (!take.m) continue
+        if (!take.m || take.flag?.length === 0) continue
         const flag = problems(row(project, line, take), usual.get(line.voice))
         if (JSON.stringify(flag) === JSON.stringify(take.flag)) continue
         take.flag = flag
