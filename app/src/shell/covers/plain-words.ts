@@ -14,13 +14,23 @@ export interface Clause {
 /** "Josefin Sans" is a typeface, "sans contour" French. */
 const BEFORE_SANS = QF_COVER_FONTS.flatMap(({ family }) => /^(.+) Sans\b/.exec(family)?.[1]?.toLowerCase() ?? [])
 
+/** Where words of the list below refuse nothing: "a drop shadow", "big enough to read", "the title goes at the bottom". */
+const WANTED = new RegExp(
+  `\\b(?:${[
+    'drop[ -]?shadows?|stand(?:s|ing)? out|enough(?= to )|off(?=[ -]white)|rather(?! than)|instead(?! of)',
+    '(?:^|let s |i d |i would )go|(?:go|goes|going)(?= (?:across|at|in|on|to) the (?:top|bottom|middle|cent))',
+    `(?<=\\b(?:${BEFORE_SANS.join('|')}) )sans|sans(?= (?:serif|font|type|(?:title|text|letters|lettering|in|for)\\b))`,
+  ].join('|')})\\b`,
+  'g',
+)
+
 /** Words that turn a wish round, in some languages whose authors may write them beside English ones. */
 const REFUSES = new RegExp(
   `\\b(?:${[
-    'no|not|none|nothing|never|without|less|fewer|too(?= \\w)|instead|rather|anything|enough|off(?![ -]white)|away|(?<!\\b(?:spaced?|spread)\\b.*)out|(?<!^)go|goes|gone|going|minus|nor',
+    'no|not|none|nothing|never|without|less|fewer|too(?= \\w)|instead|rather|anything|enough|off|away|(?<!\\b(?:spaced?|spread)\\b.*)out|go|goes|gone|going|minus|nor',
     'remov\\w*|delet\\w*|drop\\w*|hid\\w*|los(?:e|es|ing)|stop\\w*|quit\\w*|avoid\\w*|hat(?:e|es|ed)|dislike\\w*|reduc\\w*|scrap|ditch|skip',
     '(?:don|doesn|isn|aren|won|can|shouldn|mustn|couldn|wouldn) t|cannot',
-    `(?<!\\b(?:${BEFORE_SANS.join('|')}) )sans(?= \\w)(?! (?:serif|font|type))`,
+    'sans(?= \\w)',
     'ohne|nicht|kein\\w*|weg|pas|sin|senza|sem|zonder|geen|niet|utan|uden|uten|ikke|inte|bez|nie',
   ].join('|')})\\b`,
 )
@@ -58,7 +68,7 @@ export function clausesOf(wish: string): Clause[] {
     else if (/^no(?: thank.*)?$/.test(text) && last) last.refuses = true
     else if (text || /\p{L}/u.test(said)) {
       const isListed = /^(?:,|and)+$/.test(joint) && !!last?.refuses && !ASKS.test(text)
-      clauses.push({ text, said, refuses: isListed || REFUSES.test(text) })
+      clauses.push({ text, said, refuses: isListed || REFUSES.test(text.replace(WANTED, '')) })
       joint = ''
     }
   }
