@@ -16,6 +16,11 @@ test('every built-in model has a row that names the same licence', () => {
   }
 })
 
+test('a licence that is kept at a foundation is linked itself, and not the front page', () => {
+  const kept = rows.filter(({ url }) => /apache|opensource/.test(url))
+  expect(kept.filter(({ url }) => new URL(url).pathname === '/').map(({ id }) => id)).toEqual([])
+})
+
 test('a row answers for every voice that can narrate a book for sale', () => {
   const ids = rows.flatMap(row => [row.id, ...row.ids])
   expect(
