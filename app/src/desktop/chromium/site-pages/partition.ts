@@ -74,6 +74,7 @@ export function createPartition(desk: Desk, name: string, jar: Jar): LivePartiti
   }
 
   async function clearStored(kinds: StoredKind[]) {
+    if (jar.isUnused()) return
     const rest = kinds.filter(kind => kind !== 'cookies')
     if (kinds.includes('cookies')) await cookies.clear()
     if (!rest.length) return
