@@ -90,6 +90,7 @@ function followBook() {
   followChapters()
   A.queue.follow()
   followExport()
+  A.listen.follow()
   if (open) A.studio.follow(open)
 }
 

@@ -324,6 +324,15 @@ describe('changing a sentence', () => {
     await button(/^Chapter 2.* 1 to check$/).waitFor()
   })
 
+  test('words that were changed in Write are shown', async () => {
+    const own = await pastedBook('The tide was late.')
+    await open(0, own)
+    const [{ id }] = await linesOf(0, own)
+    await audio.call('project.editLine', own.id, own.chapters[0].id, id, 'The ferry was late.')
+    await it.send('changed', { pid: own.id, what: 'text' })
+    await sentence('The ferry was late.').waitFor()
+  })
+
   test('an answer for a chapter that was left is not drawn', async () => {
     await open(0)
     await sentence('She laughed').click()
