@@ -131,7 +131,6 @@ async function hearTheRest() {
   // They may be paid for.
   if (left && !(await A.confirm(`Record ${plural(left, 'sentence')} too?`, WITH_THE_REST, 'Record them')))
     chapters = chapters.filter(({ stats }) => !toRecordOf(stats))
-  if (!chapters.length) return
   const { engines } = A.state
   const engine = engines?.local.find(({ id }) => id === book.data.settings.engine)
   if (!engines?.checkReady) {

@@ -129,6 +129,20 @@ describe('the view', () => {
     expect(await it.button('Listen and check').count()).toBe(0)
   })
 
+  test('whoever asks for the listening check gets it, though they record nothing new', async () => {
+    const it = await pages.open()
+    const unheard = <Of extends { stats: object }>(of: Of) => ({ ...of, stats: { ...of.stats, unheard: 1 } })
+    it.answer('project.get', () => unheard({ ...made, chapters: made.chapters.map(unheard) }))
+    const engines = await pages.audio().call('voice.engines')
+    it.answer('voice.engines', () => ({ ...engines, checkReady: false }))
+    it.answer('voice.install', () => engines)
+    await it.openBook(made.id, 'record')
+    await it.button('Download it').click()
+    await it.button('Cancel').click()
+    await expect.poll(() => it.calls('voice.install')).toEqual([['kokoro', {}]])
+    expect(it.calls('record.start')).toEqual([])
+  })
+
   test('whoever only hears the view is told that a chapter waits for them, and of the end', async () => {
     const it = await pages.open()
     await it.openBook(made.id, 'record')
@@ -227,6 +241,11 @@ describe('checking a chapter', () => {
     expect(await it.page.locator(':focus').innerText()).toBe('Listen again')
     await it.page.keyboard.press('Enter')
     await it.sees(/^Already used for this book/)
+    const heard = await pages.audio().call('review.note', { pid: book.id, cid: book.chapters[0].id, note: 'hm' })
+    it.answer('review.note', () => ({ ...heard, book: ['Slower.'], elsewhere: 37 }))
+    await note.fill('too fast')
+    await fix.click()
+    await it.sees('In the chapters recorded before, 37 sentences will be recorded again too')
   })
 
   test('picked sentences are recorded again, and the chapter comes back', async () => {
