@@ -17,7 +17,7 @@ const BEFORE_SANS = QF_COVER_FONTS.flatMap(({ family }) => /^(.+) Sans\b/.exec(f
 /** Where words of the list below refuse nothing: "a drop shadow", "big enough to read", "the title goes at the bottom". */
 const WANTED = new RegExp(
   `\\b(?:${[
-    'drop[ -]?shadows?|stand(?:s|ing)? out|enough(?= to )|off(?=[ -]white)|rather(?! than)|instead(?! of)',
+    'drop[ -]?shadows?|stand(?:s|ing)? out|enough(?= to )|off(?=[ -]white)|rather(?!.* than\\b)|instead(?! of)',
     '(?:^|let s |i d |i would )go|(?:go|goes|going)(?= (?:across|at|in|on|to) the (?:top|bottom|middle|cent))',
     `(?<=\\b(?:${BEFORE_SANS.join('|')}) )sans|sans(?= (?:serif|font|type|(?:title|text|letters|lettering|in|for)\\b))`,
   ].join('|')})\\b`,

@@ -13,7 +13,7 @@ const IN_WORD = '(?![\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{
  * anything, and four in a row, as at the end of "b****", nothing.
  */
 const BOLD = new RegExp(
-  `(?<!${IN_WORD})\\*\\*(?!\\*\\*).+?\\*\\*|(?<!\\*)\\*\\*(?:(?!\\*\\*).)+(?<=\\S)\\*\\*(?!(?<=\\p{P}\\*\\*)\\p{L})`,
+  `(?<!${IN_WORD})\\*\\*(?!\\*\\*|\\*\\s).+?\\*\\*|(?<!\\*)\\*\\*(?!\\*\\s)(?:(?!\\*\\*).)+(?<=\\S)\\*\\*(?!(?<=\\p{P}\\*\\*)\\p{L})`,
   'gu',
 )
 /** The star of a scene break ("***") opens nothing, and one inside a word or a sum is no emphasis. */
