@@ -18,7 +18,7 @@ export const BASE: LocalOption = {
   icon: 'cpu',
   title: 'On this computer',
   tag: 'Free · Private',
-  text: 'Download an art model once and draw as many pages as you like. Nothing you make leaves this computer.',
+  text: 'Download an art model once and draw as many pages as you like. No AI company is sent what you make.',
   recommended: false,
   available: false,
   why: 'This computer can’t run AI models.',
