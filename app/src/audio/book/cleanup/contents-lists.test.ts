@@ -90,6 +90,11 @@ const CHAPTERS = NAMES.map((_, n) => `Chapter ${n + 1}`)
 const LONG = STORY.repeat(40)
 
 const SUMMED_UP = ['Contents', '', ...underEach(CHAPTERS, 'The boats are in—Nobody waits—Fog')]
+const TOLD = [
+  'The boats are in, and nobody waits for them.',
+  'The lamp is lit. The fog comes, and it stays.',
+  'Rain . 12',
+]
 const PICTURES = ['Illustrations', '', 'Nell', '', '“Who’s There?”', '', '']
 /** Its lines are broken where words of lists begin them. */
 const NOTE = [
@@ -104,6 +109,7 @@ const FOREWORDS = [
 test.each([
   ['each chapter', SUMMED_UP, FOREWORDS.slice(0, 1)],
   ['each chapter but the last', [...SUMMED_UP, 'Chapter the Last', ''], FOREWORDS],
+  ['each chapter in sentences', ['Contents', '', ...underEach(CHAPTERS, ...TOLD)], FOREWORDS.slice(0, 1)],
   ['a volume’s chapters', ['CONTENTS VOLUME I', ...SUMMED_UP.slice(1)], FOREWORDS.slice(0, 1)],
   ['each chapter, and one of pictures behind it,', [...SUMMED_UP, ...PICTURES], [...FOREWORDS, [...NOTE, '']]],
   [
@@ -129,6 +135,7 @@ test.each([
   ['short chapters of a serial', inTwoParts(underEach(CHAPTERS, STORY, '', 'Table of Contents'))],
   ['short chapters of mere talk', inTwoParts(CHAPTERS.flatMap((name, n) => underEach([name], ...talk(n))))],
   ['letters that end in a name', inTwoParts(underEach(LETTERS, STORY, 'Yours, Anna'), LETTERS)],
+  ['letters that end in their day', inTwoParts(underEach(LETTERS, STORY, '', 'Anna, May 12'), LETTERS)],
   [
     'chapters in verse before a longer one',
     ['Contents', '', ...underEach(CHAPTERS, ...VERSES), ...underEach(['Chapter 6', 'Chapter 7'], LONG)],

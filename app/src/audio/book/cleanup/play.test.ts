@@ -40,6 +40,14 @@ test('speeches go to their speakers and directions to the narrator', () => {
 })
 
 test.each([
+  ['CAPULET’S COUSIN', 'Capulet’s Cousin'],
+  ['D’ARTAGNAN', 'D’Artagnan'],
+  ['ROBOT-A', 'Robot-A'],
+])('%s is called %s', (label, name) => {
+  expect(playScript([...speeches(10), `${label}. Go!`].join('\n\n')).text).toContain(`${name}: “Go!”`)
+})
+
+test.each([
   ['Enter Tom', 'Enter Tom'],
   ['Tom goes out', 'Tom goes out'],
   ['Crosses left', 'Ann crosses left'],
