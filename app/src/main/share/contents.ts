@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises'
 import { messageOf } from '../../common/errors.ts'
 import { bookTag } from '../../common/language/book-language.ts'
 import { filled, phrasesIn } from '../../common/language/book-phrases.ts'
-import { meantLines } from '../../common/language/typed-lines.ts'
+import { meantLines, withParagraphsApart } from '../../common/language/typed-lines.ts'
 import { bookPages } from '../../common/records/book-pages.ts'
 import type { Context } from '../context.ts'
 import { cut, type Failure } from '../core/service-answers.ts'
@@ -17,8 +17,9 @@ const LISTEN_SECS = 75
 const noBody = (error: string): Failure => ({ ok: false, field: 'body', error })
 const noAudio = (error: string): Failure => ({ ok: false, field: 'audio', error })
 
-/** A page for readers parts paragraphs at blank lines, which a text pasted from Word lacks. */
-function withBlankLines(text: string) {
+/** A page for readers parts paragraphs at blank lines, which a text pasted from Word or a PDF lacks. */
+function withBlankLines(given: string) {
+  const text = withParagraphsApart(given) ?? given
   const typed = text.split(/\r\n?|\n/)
   const { areParagraphs, breaks } = meantLines(typed)
   if (!areParagraphs) return text

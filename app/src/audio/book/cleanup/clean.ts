@@ -1,5 +1,14 @@
 import { stripGutenberg, stripIllustrations } from './licence.ts'
-import { type BookWords, type Cleaned, pageNumbers, runningHeads, splitWords, wrappedLines } from './line-rules.ts'
+import {
+  type BookWords,
+  type Cleaned,
+  pageLinesJoined,
+  pageNumbers,
+  pageParagraphs,
+  runningHeads,
+  splitWords,
+  wrappedLines,
+} from './line-rules.ts'
 import { doubleHyphens, footnotes, italicsMarks, oddSpaces, plainBreaks, webAddresses } from './mark-rules.ts'
 import { playScript } from './play.ts'
 import { repeatedTitle } from './titles.ts'
@@ -84,10 +93,13 @@ const STEPS: readonly Step[] = [
       return { ...play, count: play.speeches }
     },
   ],
+  ['unwrap', pageParagraphs],
   ['hyphens', (text, { book }) => splitWords(text, book)],
   [
     'unwrap',
     text => {
+      const page = pageLinesJoined(text)
+      if (page) return page
       const verses = versesApart(text)
       return verses === null ? wrappedLines(text) : { text: verses, count: 0 }
     },

@@ -41,7 +41,7 @@ const lengthOf = (lines: readonly string[]) => lines.reduce((sum, line) => sum +
 function areVerses(stanzas: readonly (readonly string[])[]) {
   const followed = stanzas.flatMap(lines => lines.slice(0, -1).map((line, n) => ({ line, next: lines[n + 1] })))
   if (followed.length < LEAST_FOLLOWED) return false
-  const width = Math.max(...followed.map(({ line }) => line.length))
+  const width = followed.reduce((most, { line }) => Math.max(most, line.length), 0)
   const share = (fits: (pair: { line: string; next: string }) => boolean) =>
     followed.filter(fits).length / followed.length
   const ended = share(({ line }) => endsSentence(line))

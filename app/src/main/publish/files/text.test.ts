@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest'
+import { cleanText } from '../../../audio/book/cleanup/clean.ts'
+import { splitParagraphs } from '../../../audio/book/speech/segment.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { blocks, countWords, langTag, leadIn, plain, type Run, runs, textChapters } from './text.ts'
 
@@ -112,6 +114,18 @@ describe('lines as they were meant', () => {
     ],
     ['a sentence a line', apart(...Array(4).fill(LONG.replaceAll('. ', '.\n'))), apart(...Array(4).fill(LONG))],
   ])('%s', (_, typed, meant) => expect(plain(typed)).toBe(meant))
+
+  test('copied out of a page, a chapter is printed in the paragraphs that its narrator reads', () => {
+    const said = ['“Who told you?” he said.', 'Nobody had.', '“Then I shall go and look for it, before it is dark.”']
+    const chapter = [LONG, ...said, `He said: ${LONG}`, ...said, LONG]
+    // A page's words may be cut at its edge.
+    const page = chapter
+      .flatMap(text => text.match(/\S.{0,59}(?=\s|$)/g)!)
+      .join('\n')
+      .replaceAll('\nwaved', ' wav-\ned')
+    expect(splitParagraphs(cleanText(page).text)).toEqual(chapter)
+    expect(plain(page).replaceAll('wav-ed', 'waved')).toBe(apart(...chapter))
+  })
 })
 
 test.each([
