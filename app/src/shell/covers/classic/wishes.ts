@@ -77,11 +77,15 @@ function namedFace(note: string) {
   return QF_COVER_FONTS[names.findIndex(isNamed)]?.family
 }
 
-export function fromNote(text?: string): Wishes {
-  const clauses = clausesOf(text ?? '')
+/** "It should stand out against the red sky" asks for no red. */
+const GROUND = /(?<=\bstand(?:s|ing)? out\b[^,;.!?\n]*) (?:against|from)\b[^,;.!?\n]*/gi
+
+export function fromNote(text = ''): Wishes {
+  const wish = text.replace(GROUND, '')
+  const clauses = clausesOf(wish)
   // "No gold" asks for no gold; two rules know what else a "no" can mean.
   const asked = clauses.filter(({ refuses, text }) => !refuses || /no shadow|not (?:in )?(?:caps|capitals)/.test(text))
-  const note = asked.length < clauses.length ? asked.map(({ text }) => text).join(', ') : (text ?? '').toLowerCase()
+  const note = asked.length < clauses.length ? asked.map(({ text }) => text).join(', ') : wish.toLowerCase()
   const matched = NOTE_RULES.filter(([words]) => says(note, words)).map(([, sets]) => sets)
   const wishes: Wishes = Object.assign({}, ...matched.reverse())
   const titleFont = namedFace(` ${note} `) ?? wishes.titleFont
