@@ -82,6 +82,8 @@ test('a request that wants no cookies keeps none, and starts no browser to hold 
   const resting = await startUnseen()
   const jar = resting.desktop.partition('cookieless')
   expect(await (await jar.fetch(web.at('/sign-in'), { credentials: 'omit' })).text()).toBe('ok')
+  // Nor is one started to clear what was never used.
+  await resting.desktop.partition('persist:unused').clear(['cookies', 'localStorage'])
   expect([await jar.cookies(), resting.desktop.app.processIds()]).toEqual([[], []])
   await resting.stop()
 })

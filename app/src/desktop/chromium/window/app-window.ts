@@ -88,6 +88,8 @@ export function openAppWindow({ address, profile, place, log, ended }: AppWindow
     ...QUIET,
     // It shows only what this computer serves. What it would ask its maker by itself, at every start, finds no way out.
     '--proxy-server=http://127.0.0.1:9',
+    // But it checks the spelling in the suite's boxes, and fetches each language's dictionary from there.
+    '--proxy-bypass-list=*.gvt1.com',
     ...(width && height ? [`--window-size=${Math.round(width)},${Math.round(height)}`] : []),
     ...(x !== undefined && y !== undefined ? [`--window-position=${Math.round(x)},${Math.round(y)}`] : []),
     ...sandboxFlags(),
