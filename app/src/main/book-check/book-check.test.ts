@@ -140,6 +140,11 @@ describe('the Write page', () => {
     [STOCK, ` ${'n'.repeat(25_000)}`, 'n'.repeat(20_000)],
     [`${STOCK}\n${'own '.repeat(30)}words`, '', `${STOCK}\n${'own '.repeat(30)}words`],
     ['', STOCK, ''],
+    [
+      `${STOCK}\n${'林雨在灯塔里发现了一封旧信。'.repeat(5)}`,
+      '',
+      `${STOCK}\n${'林雨在灯塔里发现了一封旧信。'.repeat(5)}`,
+    ],
   ])(
     'the brief is the summary, else the plot notes, and never the stock filler (%#)',
     async (summary, notes, brief) => {
@@ -251,13 +256,14 @@ describe('a rule run', () => {
     expect(texts()[1]).toContain('twice before. He rowed faster.\n')
   })
 
-  test('the AI is asked nothing about an empty chapter, nor for a sentence in place of a few words', async () => {
+  test('the AI is asked nothing about an empty chapter, what stands twice, or for a sentence in place of a few words', async () => {
     const { ok, addBook, read, writer } = start()
+    const twice = 'The lamp on the quay burned low that night while the tide went slowly out.'
     const { id } = addBook([
-      ['', 'The bells went clang clang.\n“Never again!” She snapped the fan shut.'],
+      ['', `${twice}\nThe bells went clang clang.\n“Never again!” She snapped the fan shut.\n${twice}`],
       ['', ''],
     ])
-    expect((await ok('bookcheck.run', id)).counts.notes).toBe(2)
+    expect((await ok('bookcheck.run', id)).counts.notes).toBe(3)
     expect((await ok('bookcheck.notesToAi', id)).handed).toBe(0)
     await read(id)
     expect(writer.asked.map(({ user }) => user.split(':')[0])).toEqual(['Chapter 1'])

@@ -28,6 +28,10 @@ test('what a save did, and what one that failed has left', () => {
   expect(savedLine({ saved: 1, chaptersChanged: 1, missed: 2, audiobooks })).toBe(
     '1 change saved into 1 chapter. 2 no longer fitted the words and were left. The audiobook has the new words and records the 3 changed sentences.',
   )
+  const one = [{ ...audiobooks[0], sentences: 1 }]
+  expect(savedLine({ saved: 1, chaptersChanged: 1, missed: 1, audiobooks: one })).toMatch(
+    /1 no longer fitted the words and was left\. .* records the changed sentence\.$/,
+  )
   const left = [{}, { saved: 0, unsure: false }, { saved: 0, unsure: true }]
   expect(left.map(how => brokenOffLine({ ok: false, error: '', ...how }))).toEqual([
     '',
