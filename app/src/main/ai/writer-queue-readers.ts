@@ -1,21 +1,33 @@
 // Reads what a small writer sends back: it greets, numbers, quotes and dresses up whatever it was asked for.
 
 import { parseJson } from '../../common/files/json.ts'
+import { withoutStars } from '../../shell/pub-rules/store-words.ts'
 
 /** Neither the first star of bold words nor the "3." of "3.5 million" is a mark. */
 const LIST_MARK = /^(?:[-•–]|\*(?!\*)|\d+[.):](?!\d)|\(\d+\))\s*/
 const OUTER_QUOTES = /^["“”']+|(?<!["“”'])["“”']+$/g
 const PREFACE = /^(?:here|sure|okay|certainly|of course)\b/i
 
+/** Those of bold words whose partner is missing or stands in another paragraph; the stars of "sh**" are letters. */
+const LONE_BOLD = /(?<!\S)\*\*(?=[^\s*])|(?<=[.!?…”"])\*\*(?!\S)/g
+const withoutBold = (text: string) => withoutStars(text).replace(LONE_BOLD, '')
+
 /** The items of an answer that gives one a line, bare and in order. */
 export const lines = (text: string, max = 20, maxLen = 240) =>
   text
     .split('\n')
-    .map(line => line.trim().replace(LIST_MARK, '').replaceAll('**', '').replace(OUTER_QUOTES, '').trim())
+    .map(line => withoutBold(line.trim().replace(LIST_MARK, '')).replace(OUTER_QUOTES, '').trim())
     .filter(line => line && line.length <= maxLen && !PREFACE.test(line) && !line.endsWith(':'))
     .slice(0, max)
 
-const SHORT_PREFACE = new RegExp(`${PREFACE.source}.{0,120}:?$`, 'i')
+const POLITE =
+  "(?:sure(?: thing)?|okay|certainly|of course|here (?:you (?:go|are)|it is)|(?:I(?:['’]d be|['’]m) happy to|I can|happy to) help(?: you)?(?: with (?:that|this|it))?)[\\s,.!–—-]*"
+const WRITTEN = '(?:bio(?:graphy)?|blurb|description|draft|newsletter|release|script|summary|synopsis|text|version)'
+/** "Sure! Here’s a draft for your page." But "Here, magic has a price." is the text's own. */
+const GREETING = new RegExp(
+  `^(?:(?:sure|okay|certainly|of course|here)\\b.{0,120}:|(?:${POLITE})+|(?:${POLITE})*(?:here(?:['’]?s| is| are)|below is) (?:[\\w’'-]+,? ){1,5}${WRITTEN}\\b(?: (?:for|based|as|in|with|you)\\b.{0,80})?[.!]*)$`,
+  'i',
+)
 const HEADING = /^(?:#{1,6} |\*\*[^*]{1,80}\*\*:?$)/
 const EMPHASIS = /(?<=^|[\s(“"‘'—–-])[*_]([^*_\n]+)[*_](?=[\s.,;:!?)”"’'—–-]|$)/gm
 const LABEL = /^(?:description|blurb|bio|biography|answer)\s*:\s*/i
@@ -33,11 +45,11 @@ function shortened(text: string, max: number) {
 
 /** Prose as plain text, fit for a cover or a store's page; when longer than `max`, ended at a sentence or a word. */
 export function prose(text: string, max?: number) {
-  const bare = text
+  const own = text
     .split(/\r\n?|\n/)
-    .filter((line, at) => !(at < 2 && SHORT_PREFACE.test(line.trim())) && !HEADING.test(line.trim()))
+    .filter((line, at) => !(at < 2 && GREETING.test(line.trim())) && !HEADING.test(line.trim()))
     .join('\n')
-    .replaceAll('**', '')
+  const bare = withoutBold(own)
     .replace(/\n{3,}/g, '\n\n')
     .trim()
     .replace(EMPHASIS, '$1')
