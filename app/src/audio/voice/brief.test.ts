@@ -31,6 +31,7 @@ test('a request is cleaned of what the designer can’t use, and told what it la
   })
   for (const [request, clean] of [
     ['sounds like Arlo Penhallow reading The Saltmarsh Clock, warm and slow', 'warm and slow'],
+    ['sounds like Arlo Penhallow reading Élan Vital, warm and slow', 'warm and slow'],
     ['I want it to sound exactly like Arlo Penhallow, but older', 'but older'],
     ['like Arlo Penhallow. Deep and slow.', 'Deep and slow.'],
     ['a warm man, who narrated a lot of books; calm', 'a warm man, calm'],

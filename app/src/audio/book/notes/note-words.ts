@@ -21,7 +21,7 @@ export const RE = {
   pauseBefore: /\b(?:before|start(?:s|ed)? too soon|came in too (?:soon|early))\b/i,
   said: /\b(?:mispronounc\w*|pronounc\w* (?:it |that )?(?:wrong|wrongly|incorrectly|badly)|(?:said|says|reads?|sounded) (?:it |that |the \S+ |this word )?(?:wrong|wrongly|incorrectly|badly|weird)|wrong pronunciation)\b/i,
   /** A word, or a name, which then is no speaker's. */
-  wordWrong: /pronounc|\b(?:said|says|gets?|got) \S+ (?:wrong|wrongly|incorrectly|badly)\b/i,
+  wordWrong: /pronounc|\b(?:said|says|gets?|got) (?!(?:it|this|that)\b)\S+ (?:wrong|wrongly|incorrectly|badly)\b/i,
   /** Whatever follows may be a respelling, or only how somebody should speak: see `respellingIn`. */
   shouldSound:
     /(?<lead>should (?:be|sound) (?:said |read |pronounced )?(?:(?:like|as)\b)?|(?:said|say it|(?<=^|[^\p{L}\s]\s|please\s|and\s)say ["“][^"“”]{1,40}["”](?= (?:like|as) ["“])|pronounced|read it) (?:like|as)\b|sounds? like\b)\s*(?<mark>:?\s*["'“‘]?)\s*(?<said>(?:[^"”’'.,;!?]|(?<=\p{L})['’](?=\p{L})){1,60})/iu,

@@ -27,14 +27,14 @@ const inEnglish = (text: string) =>
     .replace(/([$£]) ?(\d+)/g, (_, sign: string, digits: string) => ` ${digits} ${MONEY[sign]} `)
 
 /**
- * Elsewhere 10.000 is ten thousand, and 7.30 a time. A sign counts as one more figure: like them it may be heard for its
- * word.
+ * Elsewhere 10.000 is ten thousand, and 7.30 a time. A sign, R$ too, counts as one more figure: like them it may be
+ * heard for its word.
  */
 const abroad = (text: string) =>
   text
     .replace(/(\d)[.\s](?=\d{3}\b)/g, '$1')
     .replace(/(\d)\.(?=\d)/g, '$1 ')
-    .replace(/([$£€]) ?(\d[\d ]*)/g, '$2 $1')
+    .replace(/(?:\b[a-z]{1,2})?([$£€]) ?(\d(?:[\d ]|,\d)*)/g, '$2 $1')
     .replace(/[%$£€]/g, ' 0 ')
 
 /** A text's words as judging compares them: lower case, no accents, numbers as digits, contractions written out. */

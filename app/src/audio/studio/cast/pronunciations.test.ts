@@ -16,3 +16,16 @@ test('a word typed with a capital is said so wherever it stands', async () => {
   expect(await studio.pronounceSet(pid, 'Draught', 'draft')).toMatchObject({ affected: 1 })
   expect(studio.project(pid).chapter(cids[0]).lines[0].spoken).toBe('draft after draft came in.')
 })
+
+test('respellings are asked for in syllables of the book’s language', async () => {
+  const { studio, book, answerWith, asked } = testStudio()
+  const { pid, cids } = await book(['Da flirrten Khediven.\n\nNachts flirrten Khediven.'], { lang: 'de' })
+  const live = studio.project(pid)
+  const chapter = live.chapter(cids[0])
+  for (const line of chapter.lines)
+    live.addTake(chapter, line, { m: { heard: line.text.replace('flirrten', 'kamen') } })
+  answerWith(() => ({ items: [] }))
+  await studio.pronounceSuggest(pid)
+  await studio.pronounceMisreads(pid, { ai: true })
+  expect(asked).toEqual(Array(2).fill(expect.stringContaining('plain German syllables')))
+})

@@ -258,9 +258,10 @@ describe('joining a chapter', () => {
       true,
       2,
     ])
-    await studio.renameChapter(pid, cids[0], 'Another')
+    await studio.renameChapter(pid, cids[0], 'C. S. Lewis')
     await studio.editParagraph(pid, cids[0], 0, 'This sentence was never recorded by anyone.')
     expect((await studio.render(pid, cids[0])).missing).toBe(1)
+    expect(spoken().at(-1)?.text).toBe('C. S. Lewis.')
     expect(readdirSync(join(dir, 'render')).filter(name => name.startsWith('title-'))).toHaveLength(1)
   })
 
