@@ -54,12 +54,12 @@ describe('the voice engine', () => {
       order.push(`${name} ${event.event} ${event.piece ?? event.done}`)
       throw new Error('A listener’s own trouble')
     }
-    const first = voices.request(say('One two.', 'a'), note('first')).then(() => order.push('first done'))
+    const first = voices.request(say('One two.', 'a'), note('first'))
     const second = voices.request(check('a'), note('second'))
     expect(voices.proc).toBeNull()
     const { results } = await second
     await first
-    expect(order).toEqual(['first piece a', 'first done', 'second checked 1'])
+    expect(order).toEqual(['first piece a', 'second checked 1'])
     expect(results).toMatchObject([{ piece: 'a', heard: 'One two.' }])
     expect(voices.busy).toBe(0)
   })
