@@ -82,17 +82,43 @@ test.each([44, 58, 72, 100])('a text copied out of a page %i letters wide has it
   expect(apart?.split('\n\n').map(text => joinedLines(text.split('\n')))).toEqual(chapter)
 })
 
+test('long paragraphs with a blank line between them stay whole', () => {
+  const long = [0, 1, 3, 4, 0, 1, 3, 4, 0, 1, 3, 4, 0, 1, 3, 4].map(n => CHAPTER[n]).join(' ')
+  const typed = [onPage([long], 58), onPage([long], 58)].map(lines => lines.join('\n')).join('\n\n')
+  expect(withParagraphsApart(typed)).toBe(typed)
+})
+
 const VERSE = [
   'the harbour keeps its own slow time,',
   'a brass hand stuck at ten,',
   'the gulls go out',
   'and come again',
 ]
+/** Its lines are as long as one another, and some go on in the next. */
+const EVEN = [
+  'Sempre caro mi fu quest’ermo colle,',
+  'e questa siepe, che da tanta parte',
+  'dell’ultimo orizzonte il guardo esclude.',
+  'Ma sedendo e mirando, interminati',
+  'spazi di là da quella, e sovrumani',
+  'silenzi, e profondissima quiete',
+  'io nel pensier mi fingo; ove per poco',
+  'il cor non si spaura. E come il vento',
+  'odo stormir tra queste piante, io quello',
+  'infinito silenzio a questa voce',
+  'vo comparando: e mi sovvien l’eterno,',
+  'e le morte stagioni, e la presente',
+  'e viva, e il suon di lei. Così tra questa',
+  'immensità s’annega il pensier mio:',
+  'e il naufragar m’è dolce in questo mare.',
+]
 test.each([
   ['blank lines between its paragraphs', CHAPTER.flatMap(text => ['', ...onPage([text], 60)])],
   ['a line for each paragraph', CHAPTER],
   ['verse', [...VERSE, ...VERSE, ...VERSE, ...VERSE]],
   ['longer verse', VERSE.flatMap(line => [`${line} and ${VERSE[1]}`, `${line} till ${VERSE[2]} to the islands`])],
+  ['verse without capitals', Array(3).fill(EVEN).flat()],
+  ['a list of words', 'salt lamp rope milk fish sail wall gull '.repeat(5).trim().split(' ')],
   ['a recipe', ['Bread', '500 g flour', 'a little salt', 'water', 'Mix all of it.', 'Wait until it has', 'doubled.']],
   [
     'a chat',

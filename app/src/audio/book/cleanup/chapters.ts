@@ -57,7 +57,8 @@ function withNumbersBeside(lines: readonly string[]) {
   return beside.filter((_, n) => !taken.has(n))
 }
 
-const isPageNumber = (line = '') => /^\s*\d+\s*$/.test(line)
+/** 12, – 12 – */
+const isPageNumber = (line = '') => /^\s*(?:[-–—]\s*)?\d+(?:\s*[-–—])?\s*$/.test(line)
 
 /** In a text copied out of a page each paragraph, heading and page's number has a blank line before it: null. */
 function withGaps(lines: readonly string[]): readonly (string | null)[] {
@@ -73,17 +74,25 @@ function withGaps(lines: readonly string[]): readonly (string | null)[] {
 
 const LONGEST_PAGE_HEAD = 60
 
+/** All numbers of pages are one line that comes again. */
+const pageHeadOf = (line: string) => (isPageNumber(line) ? '#' : line.trim())
+
 /** Such a line comes again, and at least once in the middle of a sentence. */
 function headsOfPages(lines: readonly string[]) {
-  const written = lines.map(line => line.trim()).filter(line => line && !isPageNumber(line))
-  const [seen, again] = [new Set<string>(), new Set<string>()]
+  const [seen, again, heads] = [new Set<string>(), new Set<string>(), new Set<string>()]
+  const written = lines.filter(line => line.trim()).map(pageHeadOf)
   for (const line of written) (seen.has(line) ? again : seen).add(line)
-  const isHead = (line: string, n: number) =>
-    line.length <= LONGEST_PAGE_HEAD &&
-    again.has(line) &&
-    !isEnded(written[n - 1] ?? '') &&
-    /^\p{Ll}/u.test(written[n + 1] ?? '')
-  return new Set(written.filter(isHead))
+  let above = ''
+  let between: string[] = []
+  for (const line of written) {
+    if (line.length <= LONGEST_PAGE_HEAD && again.has(line)) between.push(line)
+    else {
+      if (!isEnded(above) && /^\p{Ll}/u.test(line)) for (const head of between) heads.add(head)
+      above = line
+      between = []
+    }
+  }
+  return heads
 }
 
 const SPEECH = /^["“‘„‚—–―-]/
@@ -210,7 +219,7 @@ export function splitParts(text: string, { keepOpening, keepShort }: SplitOption
   // Pasted from Word or copied out of a page, a heading stands alone without blank lines: the lines are looked at as if they had some.
   const apart = areParagraphs ? typed.flatMap(line => [line, null]) : withGaps(typed)
   const pageHeads = areParagraphs || apart === typed ? new Set() : headsOfPages(typed)
-  const lines = apart.map(line => (line === null || pageHeads.has(line.trim()) ? '' : withoutMarks(line.trim())))
+  const lines = apart.map(line => (line === null || pageHeads.has(pageHeadOf(line)) ? '' : withoutMarks(line.trim())))
   const whole = [{ title: '', text: given.trim() }]
 
   const { heads: found, contents, isNumbered, subtitles, noSubtitles, hasStops } = chapterHeads(lines, keepShort)
