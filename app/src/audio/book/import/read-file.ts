@@ -18,7 +18,7 @@ import { withNotes } from './marks.ts'
 import { type NotKept, notKeptInRtf, notKeptWarnings } from './not-kept.ts'
 import { realAuthor, realTitle, textMeta } from './plain/names.ts'
 import { withGaps } from './plain/set-in.ts'
-import { composed, decodeMarkup, decodeText, wideLabel, withoutMarks } from './plain/text.ts'
+import { composed, decodeMarkup, decodeText, wideLabel, withoutMarks, withoutQuoteSigns } from './plain/text.ts'
 import type { ImportOptions, ImportResult } from './result.ts'
 import { titlePageNames } from './title-page.ts'
 
@@ -51,10 +51,11 @@ function markupOf(bytes: Uint8Array) {
 
 /** A book typed as plain text, wherever it comes from. */
 export function readPlainText(text: string, options: ImportOptions = {}): Found {
-  const story = stripGutenberg(withLineFeeds(text))
+  const typed = withoutQuoteSigns(withLineFeeds(text))
+  const story = stripGutenberg(typed)
   const { text: plain, removed, samples } = stripIllustrations(story.text)
   return {
-    ...textMeta(text),
+    ...textMeta(typed),
     parts: splitParts(withGaps(plain), options),
     stripped: story.removed,
     pictures: removed,

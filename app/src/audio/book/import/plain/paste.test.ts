@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { isOwnNetwork, linkIn, normalizeUrl } from '../address.ts'
+import { readPlainText } from '../read-file.ts'
 import { textMeta } from './names.ts'
 import { fromPaste, pasteTitle } from './paste.ts'
 
@@ -21,6 +22,14 @@ test('pasted text as a book', () => {
   expect(() => fromPaste(' \n ', 'X')).toThrow('Paste some text first.')
   expect(fromPaste('It rained.', '').chapters).toEqual([{ title: 'Chapter 1', text: 'It rained.' }])
   expect(fromPaste('It rained.', ' Rain ')).toMatchObject({ title: 'Rain', chapters: [{ title: 'Rain' }], stripped: 0 })
+})
+
+test.each([
+  ['> It rained.\n>\n> > “Go,” she said.\n\n>He went.', 'It rained.\n\n“Go,” she said.\n\nHe went.'],
+  ['Tom wrote:\n> It rained.', 'Tom wrote:\n> It rained.'],
+])('a text that may be quoted from an e-mail: %j', (typed, text) => {
+  for (const { chapters } of [{ chapters: readPlainText(typed).parts }, fromPaste(typed)])
+    expect(chapters.map(chapter => chapter.text)).toEqual([text])
 })
 
 test('what stands before the first heading of a French book has a French name, as it is printed and read aloud', () => {

@@ -5,6 +5,7 @@ import { splitParts, stripGutenberg, stripIllustrations } from '../../cleanup/in
 import { sortedParts } from '../left-out.ts'
 import type { ImportResult } from '../result.ts'
 import { withGaps } from './set-in.ts'
+import { withoutQuoteSigns } from './text.ts'
 
 const SENTENCE_END = /[.,;:…"”'’)。，；：」』）]$/
 const NO_TITLE = /^(?:(?:chapter|chap|ch|episode|part|prologue)(?![a-z])|https?:\/\/)/i
@@ -19,7 +20,7 @@ export function pasteTitle(text: string) {
 
 /** Pasted text as an import result; `title` is what the person typed, possibly empty. */
 export function fromPaste(text: string, title = ''): ImportResult {
-  const story = stripGutenberg(withLineFeeds(text))
+  const story = stripGutenberg(withoutQuoteSigns(withLineFeeds(text)))
   const { text: plain, removed, samples } = stripIllustrations(story.text)
   const name = title.trim() || pasteTitle(plain)
   const { chapters, leftOut } = sortedParts(splitParts(withGaps(plain)), name)

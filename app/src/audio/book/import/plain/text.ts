@@ -26,6 +26,13 @@ export const composed = (text: string) =>
     ? text.replace(/\p{L}[\u0300-\u036f\u3099\u309a]+|[\u1100-\u11ff]{2,}/gu, letters => letters.normalize('NFC'))
     : text
 
+/** A text quoted in an e-mail, without the sign before each of its lines. */
+export function withoutQuoteSigns(text: string) {
+  const lines = text.split('\n')
+  const isQuoted = lines.every(line => !line.trim() || line.startsWith('>'))
+  return isQuoted ? lines.map(line => line.replace(/^(?:> ?)+/, '')).join('\n') : text
+}
+
 /** Whether a text has so many words; a long one is not read to its end. */
 export const hasWords = (text: string, least: number) =>
   countWords(text.slice(0, 20 * least)) >= least || countWords(text) >= least
