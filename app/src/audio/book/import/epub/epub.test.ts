@@ -62,6 +62,20 @@ test('a book of one page without any heading has the chapters that its lines nam
   }
 })
 
+test('in a play’s acts a speech stays with the name over it, elsewhere each line is a paragraph', async () => {
+  const speech = (name: string) => `<p>${name}.<br/>Is this the quay,<br/>or sand?</p>`
+  const story = Array.from({ length: 10 }, (_, n) => speech(n % 2 ? 'TOM' : 'MRS. HALE')).join('')
+  const texts = async (options = {}) => {
+    const archive = pages({ one: `<h1>Act I</h1>${story}`, two: `<h1>The Quay</h1>${story}` })
+    const { chapters } = await readBook(archive, 'a.epub', options)
+    return chapters.map(({ text }) => text.split('\n\n').slice(0, 2))
+  }
+  const apart = ['MRS. HALE.', 'Is this the quay,']
+  const whole = ['MRS. HALE', 'TOM'].map(name => `${name}.\nIs this the quay,\nor sand?`)
+  expect(await texts()).toEqual([whole, apart])
+  expect(await texts({ keepShort: true, marks: true })).toEqual([apart, apart])
+})
+
 test('the thanks at its end stay in a manuscript, and are no chapter of an audiobook; a page of rights is in neither', async () => {
   const thanks = '<p>Thank you to Zoë, who typed the first three chapters, and to everybody who waited.</p>'
   const rights = `<p>© 2026 Mara Ellison</p>${words(40)}`

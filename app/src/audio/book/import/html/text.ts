@@ -1,4 +1,5 @@
 import { areVerses } from '../../../../common/language/typed-lines.ts'
+import { isUnderName, SPEECH_LINE, withSpeeches } from '../../cleanup/play.ts'
 import { BLANK, type Dress, dressedText, GAP, raised, withSigns } from '../marks.ts'
 import { asUnmarked, ITEM_SIGN } from '../plain/text.ts'
 import { parsePage } from './dom.ts'
@@ -77,6 +78,7 @@ function paragraphsUnder(root: Node, { inHeading = false, dress }: Reading) {
   /** Stanzas whose lines end within one paragraph would run together. One of a single line may stand between two. */
   const endStanza = () => {
     const lines = found.slice(from)
+    if (!dress && isUnderName(lines)) found.splice(from, lines.length, lines.join(SPEECH_LINE))
     if (dress && lines.length > 1) {
       const [line = '', ...more] = found.slice(above, from)
       const isVerse = areVerses(lines)
@@ -192,11 +194,14 @@ function paragraphsUnder(root: Node, { inHeading = false, dress }: Reading) {
   return found
 }
 
+/** `htmlToText` for e-books, whose sections `withSpeeches` has still to see. */
+export function textWithSpeeches(html: Node | string, dress?: Dress) {
+  const root = typeof html === 'string' ? parsePage(`<!doctype html><html><body>${html}</body></html>`).body : html
+  return paragraphsUnder(root, { dress }).join('\n\n')
+}
+
 /**
  * HTML as the importer's text: a blank line between paragraphs, and headings (1 to 3) as lines that begin "# ". With
  * `dress`, the author's italics, notes and empty lines stay, in the signs of `marks.ts`.
  */
-export function htmlToText(html: Node | string, dress?: Dress) {
-  const root = typeof html === 'string' ? parsePage(`<!doctype html><html><body>${html}</body></html>`).body : html
-  return paragraphsUnder(root, { dress }).join('\n\n')
-}
+export const htmlToText = (html: Node | string, dress?: Dress) => withSpeeches(textWithSpeeches(html, dress))
