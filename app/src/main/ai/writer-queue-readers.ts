@@ -21,11 +21,12 @@ export const lines = (text: string, max = 20, maxLen = 240) =>
     .slice(0, max)
 
 const POLITE =
-  "(?:sure(?: thing)?|okay|certainly|of course|here (?:you (?:go|are)|it is)|(?:I(?:['’]d be|['’]m) happy to|I can|happy to) help(?: you)?(?: with (?:that|this|it))?)[\\s,.!–—-]*"
-const WRITTEN = '(?:bio(?:graphy)?|blurb|description|draft|newsletter|release|script|summary|synopsis|text|version)'
+  "(?:sure(?: thing)?|okay|certainly|of course|here (?:you (?:go|are)|it is)|(?:I(?:['’]d be|['’]m) happy to|I(?:['’]d love to| can)|happy to) help(?: you)?(?: with (?:that|this|it))?)[\\s,.!–—-]*"
+const WRITTEN =
+  '(?:ad|bio(?:graphy)?|blurb|caption|copy|description|draft|e-?mail|newsletter|premise|release|script|summary|synopsis|text|version)'
 /** "Sure! Here’s a draft for your page." But "Here, magic has a price." is the text's own. */
 const GREETING = new RegExp(
-  `^(?:(?:sure|okay|certainly|of course|here)\\b.{0,120}:|(?:${POLITE})+|(?:${POLITE})*(?:here(?:['’]?s| is| are)|below is) (?:[\\w’'-]+,? ){1,5}${WRITTEN}\\b(?: (?:for|based|as|in|with|you)\\b.{0,80})?[.!]*)$`,
+  `^(?:(?:sure|okay|certainly|of course|here)\\b.{0,120}:|(?:${POLITE})+|(?:${POLITE})*(?:here(?:['’]?s| is| are)|below is) (?:[\\w’'-]+,? ){1,5}${WRITTEN}\\b(?: (?:for|based|as|in|with|you|of (?:the|your) (?:book|novel|story))\\b.{0,80})?[.!]*)$`,
   'i',
 )
 const HEADING = /^(?:#{1,6} |\*\*[^*]{1,80}\*\*:?$)/

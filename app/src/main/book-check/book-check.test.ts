@@ -257,14 +257,20 @@ describe('a rule run', () => {
   })
 
   test('the AI is asked nothing about an empty chapter, what stands twice, or for a sentence in place of a few words', async () => {
-    const { ok, addBook, read, writer } = start()
+    const { ctx, ok, addBook, read, writer } = start()
     const twice = 'The lamp on the quay burned low that night while the tide went slowly out.'
     const { id } = addBook([
       ['', `${twice}\nThe bells went clang clang.\n“Never again!” She snapped the fan shut.\n${twice}`],
       ['', ''],
     ])
-    expect((await ok('bookcheck.run', id)).counts.notes).toBe(3)
+    const { counts, findings } = await ok('bookcheck.run', id)
+    expect(counts.notes).toBe(3)
     expect((await ok('bookcheck.notesToAi', id)).handed).toBe(0)
+    // Earlier versions handed over what stands twice.
+    const file = join(ctx.USER_DATA, 'book-check', `${id}.json`)
+    const aiAsked = Object.fromEntries(findings.map(finding => [finding.id, finding.kind === 'repeat']))
+    writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), aiAsked }))
+    await ok('bookcheck.run', id)
     await read(id)
     expect(writer.asked.map(({ user }) => user.split(':')[0])).toEqual(['Chapter 1'])
     expect((await ok('bookcheck.state', id)).chapters[1]).toMatchObject({ noted: true, read: true })

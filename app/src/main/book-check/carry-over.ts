@@ -3,7 +3,7 @@
 import { isSlightEdit } from '../../common/records/same-chapters.ts'
 import { keepIds, sameFindings } from '../../common/records/same-findings.ts'
 import { beatsKey } from './brief.ts'
-import { conflicts, giveOwnWords, giveToAi, hasChange, LINE_TRIES } from './findings.ts'
+import { conflicts, giveOwnWords, giveToAi, hasChange, LINE_TRIES, rewritable } from './findings.ts'
 import { chaptersNow, movedFindings } from './moved-findings.ts'
 import type { Scanned } from './scan-book.ts'
 import { tableOf } from './store.ts'
@@ -118,7 +118,7 @@ export function carryOver(check: Check, read: ReadChapter[], scanned: Scanned) {
   keepIds(heirs, found, [...ofTheAi, ...left, ...check.applied.map(id => ({ id }))])
   const findings = conflicts(onePerPlace([...found, ...ofTheAi, ...left]))
 
-  const handed = findings.filter(({ id }) => check.aiAsked[id])
+  const handed = findings.filter(finding => check.aiAsked[finding.id] && (finding.fix || rewritable(finding)))
   for (const finding of handed) if (finding.quote && !finding.ai && !finding.cut) giveToAi(finding)
   check.aiAsked = tableOf(handed.map(({ id }) => [id, true] as const))
 

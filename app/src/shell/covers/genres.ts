@@ -143,7 +143,7 @@ const TABLE = {
       brief: /\b(?:science[ -]fiction|sci[ -]?fi|space opera)\b/i,
       typed: /science[- ]fiction|scifi|sci-fi|space opera|cyberpunk|ciencia ficción|fantascienza/,
       notes:
-        /\b(?:space(?:ship|craft|suit|port| station)|(?:deep|outer) space|starship|aliens?\b|planet|orbit|ftl|galax|stasis|android|robot|laser|asteroid|astronaut)/gi,
+        /\b(?:space(?:ship|craft|suit|port| station)|(?:deep|outer) space|starship|(?:colony|generation) ship|airlock|aliens?\b|planet|orbit|ftl|galax|stasis|android|robot|laser|asteroid|astronaut)/gi,
     },
     beside: /\b(?:ship|hull|colony|colonist|bridge crew|space\b)/gi,
     art: 'science fiction cover artwork, cinematic concept art, vast scale, glowing light',
@@ -435,7 +435,7 @@ const TABLE = {
     words: {
       // "On the Western Front" and "in western Norway" are places.
       brief:
-        /(?<!\b(?:the|in|of|from|to|across|off|near|through) )\bwestern\b(?! (?:coast|front|shore)s?\b)|\bwestern(?:$|[.,;!?]| (?:fiction|frontier|genre|novel|romance|stor(?:y|ies)|style|tale|tradition))/i,
+        /(?<!\b(?:the|in|of|from|to|across|off|near|through) )\bwestern\b(?! (?:coast|front|shore)s?\b)|\bwestern(?:$|[.,:;!?]| (?:fiction|films?|frontier|genre|novel|romance|stor(?:y|ies)|style|tale|tradition))/i,
       typed: /western|cowboy/,
       notes: /\b(?:cowboy|sheriff|saloon|ranch|outlaw)/gi,
     },

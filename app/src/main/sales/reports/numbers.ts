@@ -3,7 +3,7 @@
 /** A number where a workbook holds one, else text. */
 export type Cell = string | number
 
-const ISO = new Set(
+export const ISO = new Set(
   (
     'USD EUR GBP CAD AUD JPY INR BRL MXN NZD CHF SEK NOK DKK PLN CZK HUF ZAR SGD HKD TRY CNY KRW TWD ' +
     'THB PHP IDR MYR ILS AED SAR EGP RUB UAH RON BGN CLP COP PEN ARS NGN KES VND PKR BDT ISK QAR KWD ' +

@@ -305,6 +305,7 @@ describe('a table of an unknown shop', () => {
     ['Net proceeds (EUR)', 9],
     ['Earnings (USD)', 9],
     ['Royalty Rate', 30],
+    ['Revenue (EUR)', 30],
   ])('knows the author’s part beside “%s”', async (name, royalty) => {
     const { rows } = await rowsOf('2026-10.csv', [
       ['Title', 'Units', 'Amount', name],
