@@ -84,8 +84,15 @@ test.each([44, 58, 72, 100])('a text copied out of a page %i letters wide has it
 
 test('long paragraphs with a blank line between them stay whole', () => {
   const long = [0, 1, 3, 4, 0, 1, 3, 4, 0, 1, 3, 4, 0, 1, 3, 4].map(n => CHAPTER[n]).join(' ')
-  const typed = [onPage([long], 58), onPage([long], 58)].map(lines => lines.join('\n')).join('\n\n')
-  expect(withParagraphsApart(typed)).toBe(typed)
+  const lines = onPage([long], 58)
+  const quoting = [...lines.slice(0, 9), 'Quia est in eo,', 'Cujus est.', ...lines.slice(9)]
+  for (const paragraphs of [
+    [lines, lines],
+    [lines, quoting, lines, lines],
+  ]) {
+    const typed = paragraphs.map(lines => lines.join('\n')).join('\n\n')
+    expect(withParagraphsApart(typed)).toBe(typed)
+  }
 })
 
 const VERSE = [
@@ -112,12 +119,20 @@ const EVEN = [
   'immensità s’annega il pensier mio:',
   'e il naufragar m’è dolce in questo mare.',
 ]
+const UNMARKED = [
+  'i walk down to the river and it is not there',
+  'only the stones and a smell of yesterday',
+  'the boats lie on their sides like cattle',
+  'somebody has hung a coat on the signal',
+  'and the wind is trying it on again and again',
+]
 test.each([
   ['blank lines between its paragraphs', CHAPTER.flatMap(text => ['', ...onPage([text], 60)])],
   ['a line for each paragraph', CHAPTER],
   ['verse', [...VERSE, ...VERSE, ...VERSE, ...VERSE]],
   ['longer verse', VERSE.flatMap(line => [`${line} and ${VERSE[1]}`, `${line} till ${VERSE[2]} to the islands`])],
   ['verse without capitals', Array(3).fill(EVEN).flat()],
+  ['verse without any marks', Array(3).fill(UNMARKED).flat()],
   ['a list of words', 'salt lamp rope milk fish sail wall gull '.repeat(5).trim().split(' ')],
   ['a recipe', ['Bread', '500 g flour', 'a little salt', 'water', 'Mix all of it.', 'Wait until it has', 'doubled.']],
   [

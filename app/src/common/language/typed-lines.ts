@@ -100,7 +100,7 @@ const LEAST_REACH = 0.92
 /** More verses end at a comma. */
 const MOST_MARKED = 1 / 5
 const MARKED = /[,;:،؛–—]$/
-/** Most paragraphs end before so much of a line. Where hardly any does, blank lines part long paragraphs. */
+/** Most paragraphs end before so much of a line. Where hardly any does, or more do over a blank line, these part long ones. */
 const SHORT = 2 / 3
 const LEAST_SHORT = 1 / 8
 
@@ -124,7 +124,7 @@ export function copiedBeginnings(given: readonly string[]) {
   const usual = reaches[reaches.length >> 1] ?? 0
   const isPage =
     reaches.length >= Math.max(LEAST_TOLD, pairs.length * LEAST_COPIED) &&
-    (usual >= NARROW || shareOf(lines, line => SEVERAL.test(line)) >= LEAST_IN_TALK) &&
+    shareOf(lines, line => SEVERAL.test(line) || (usual >= NARROW && isEnded(line))) >= LEAST_IN_TALK &&
     usual < LONG &&
     least >= widthOf(lines, 1 - MOST_ODD) * LEAST_REACH &&
     shareOf(lines, line => MARKED.test(line)) <= MOST_MARKED &&
@@ -134,8 +134,10 @@ export function copiedBeginnings(given: readonly string[]) {
   const begins = pairs.filter(
     ({ line, next, goesOn, reach }) => !goesOn && (reach < full || (isEnded(line) && SPEECH.test(next))),
   )
-  const short = begins.filter(({ line }) => line.length < least * SHORT)
-  return new Set(short.length >= begins.length * LEAST_SHORT ? begins.map(({ at }) => at) : [])
+  const isShort = (line: string) => line.length < least * SHORT
+  const short = begins.filter(({ line }) => isShort(line)).length
+  const parted = lines.filter((line, at) => lines[at + 1] === '' && isEnded(line) && isShort(line)).length
+  return new Set(short >= Math.max(parted, begins.length * LEAST_SHORT) ? begins.map(({ at }) => at) : [])
 }
 
 /** A text that was copied out of a page, with a blank line between its paragraphs; null for others. */

@@ -673,4 +673,18 @@ describe('a text copied out of a page', () => {
     ])
     expect(splitParts(pages.flat().join('\n'))).toHaveLength(1)
   })
+
+  test('has none where a page ends behind the first line of a paragraph', () => {
+    const names = ['Anna', 'Mr. Hale', 'The ferryman', 'Her brother', 'Old Tom', 'Nobody else']
+    const pages = names.map((name, n) => [
+      ...page,
+      ...page,
+      ...page,
+      `${name} came in when it was dark and`,
+      `${n + 5}`,
+      ...lines.slice(1),
+    ])
+    const text = pages.flat().join('\n')
+    expect(splitParts(text)).toEqual([{ title: '', text }])
+  })
 })

@@ -60,18 +60,6 @@ function withNumbersBeside(lines: readonly string[]) {
 /** 12, – 12 – */
 const isPageNumber = (line = '') => /^\s*(?:[-–—]\s*)?\d+(?:\s*[-–—])?\s*$/.test(line)
 
-/** In a text copied out of a page each paragraph, heading and page's number has a blank line before it: null. */
-function withGaps(lines: readonly string[]): readonly (string | null)[] {
-  const begin = copiedBeginnings(lines)
-  if (!begin) return lines
-  // What stands over a heading may end at the page's edge.
-  const isHead = (line: string, n: number) =>
-    begin.has(n + 1) && isHeading(line) && isEnded((lines[n - 1] ?? '').trim())
-  return lines.flatMap((line, n) =>
-    begin.has(n) || isPageNumber(line) || isPageNumber(lines[n - 1]) || isHead(line, n) ? [null, line] : [line],
-  )
-}
-
 const LONGEST_PAGE_HEAD = 60
 
 /** All numbers of pages are one line that comes again. */
@@ -93,6 +81,31 @@ function headsOfPages(lines: readonly string[]) {
     }
   }
   return heads
+}
+
+/** A line without the heads of pages that `withGaps` has left behind it. */
+const aloneOf = (line: string) => line.split('\n', 1)[0]
+
+/**
+ * In a text copied out of a page each paragraph, heading and page's number has a blank line before it: null. Heads of pages
+ * stand in one with the line above, whose paragraph may go on behind them.
+ */
+function withGaps(typed: readonly string[]): readonly (string | null)[] {
+  if (!copiedBeginnings(typed)) return typed
+  const heads = headsOfPages(typed)
+  const lines: string[] = []
+  for (const line of typed) {
+    if (lines.length && heads.has(pageHeadOf(line))) lines[lines.length - 1] += `\n${line}`
+    else lines.push(line)
+  }
+  const alone = lines.map(aloneOf)
+  const begin = copiedBeginnings(alone) ?? new Set()
+  // What stands over a heading may end at the page's edge.
+  const isHead = (line: string, n: number) =>
+    begin.has(n + 1) && isHeading(line) && isEnded((alone[n - 1] ?? '').trim())
+  return lines.flatMap((line, n) =>
+    begin.has(n) || isPageNumber(alone[n]) || isPageNumber(alone[n - 1]) || isHead(alone[n], n) ? [null, line] : [line],
+  )
 }
 
 const SPEECH = /^["“‘„‚—–―-]/
@@ -218,14 +231,15 @@ export function splitParts(text: string, { keepOpening, keepShort }: SplitOption
   const { areParagraphs } = meantLines(typed.map(line => line.trim()))
   // Pasted from Word or copied out of a page, a heading stands alone without blank lines: the lines are looked at as if they had some.
   const apart = areParagraphs ? typed.flatMap(line => [line, null]) : withGaps(typed)
-  const pageHeads = areParagraphs || apart === typed ? new Set() : headsOfPages(typed)
-  const lines = apart.map(line => (line === null || pageHeads.has(pageHeadOf(line)) ? '' : withoutMarks(line.trim())))
+  const lines = apart.map(line => (line === null ? '' : withoutMarks(aloneOf(line).trim())))
   const whole = [{ title: '', text: given.trim() }]
 
   const { heads: found, contents, isNumbered, subtitles, noSubtitles, hasStops } = chapterHeads(lines, keepShort)
   /** The lines as they were typed; `isListed` gives those of contents pages instead of the others. */
   const stretch = (from: number, to: number, isListed = false) =>
-    apart.slice(from, to).flatMap((line, n) => (line !== null && contents.has(from + n) === isListed ? line : []))
+    apart
+      .slice(from, to)
+      .flatMap((line, n) => (line !== null && contents.has(from + n) === isListed ? line.split('\n') : []))
   const listIn = (from: number, to: number): Part[] => {
     const text = textOf(stretch(from, to, true))
     return text ? [{ title: 'Contents', text, aside: true }] : []

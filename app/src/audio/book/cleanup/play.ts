@@ -28,9 +28,9 @@ function speechIn(block: readonly string[]): Speech | null {
   return text && label.replace(/[.\s’'-]/g, '').length >= 2 ? { label, text } : null
 }
 
-/** Whether a paragraph's lines are a speaker's name and, under it, what they alone say. */
-export const isUnderName = ([name = '', ...said]: readonly string[]) =>
-  !speechIn([name]) && !!speechIn([name, ...said]) && !said.some(line => speechIn([line, '…']))
+/** Whether a paragraph's lines may be one speech, or go on with one: no other speaker is named among them. */
+export const mayBeSpeech = ([, ...more]: readonly string[]) =>
+  more.length > 0 && !more.some(line => speechIn([line, '…']))
 
 const upper = (text: string) => text.toUpperCase()
 
@@ -104,7 +104,7 @@ export function playScript(text: string) {
   }
 }
 
-/** Ends the lines of an e-book's paragraph that may be a speech under its speaker's name. */
+/** Ends the lines of an e-book's paragraph that may be a speech. */
 export const SPEECH_LINE = '\u2028'
 
 function namesScene(heading: string) {

@@ -64,7 +64,8 @@ test('a book of one page without any heading has the chapters that its lines nam
 
 test('in a play’s acts a speech stays with the name over it, elsewhere each line is a paragraph', async () => {
   const speech = (name: string) => `<p>${name}.<br/>Is this the quay,<br/>or sand?</p>`
-  const story = Array.from({ length: 10 }, (_, n) => speech(n % 2 ? 'TOM' : 'MRS. HALE')).join('')
+  const more = `<p>[Rises]</p><p>${'So it goes on,<br/>'.repeat(20)}</p>`
+  const story = Array.from({ length: 10 }, (_, n) => speech(n % 2 ? 'TOM' : 'MRS. HALE')).join('') + more
   const texts = async (options = {}) => {
     const archive = pages({ one: `<h1>Act I</h1>${story}`, two: `<h1>The Quay</h1>${story}` })
     const { chapters } = await readBook(archive, 'a.epub', options)
@@ -74,6 +75,14 @@ test('in a play’s acts a speech stays with the name over it, elsewhere each li
   const whole = ['MRS. HALE', 'TOM'].map(name => `${name}.\nIs this the quay,\nor sand?`)
   expect(await texts()).toEqual([whole, apart])
   expect(await texts({ keepShort: true, marks: true })).toEqual([apart, apart])
+})
+
+test('a heading of several lines is one, and so are headings that follow one another', async () => {
+  const archive = pages({
+    one: `<h1><div>MR. TOAD.<br/>His Tale</div></h1>${words(200)}`,
+    two: `<div><h1>Act I</h1><h2>Scene 1</h2><p>${words(200)}</p></div>`,
+  })
+  expect(await read(archive)).toEqual(['MR. TOAD. His Tale', 'Act I — Scene 1'])
 })
 
 test('the thanks at its end stay in a manuscript, and are no chapter of an audiobook; a page of rights is in neither', async () => {

@@ -1,5 +1,5 @@
 import { areVerses } from '../../../../common/language/typed-lines.ts'
-import { isUnderName, SPEECH_LINE, withSpeeches } from '../../cleanup/play.ts'
+import { mayBeSpeech, SPEECH_LINE } from '../../cleanup/play.ts'
 import { BLANK, type Dress, dressedText, GAP, raised, withSigns } from '../marks.ts'
 import { asUnmarked, ITEM_SIGN } from '../plain/text.ts'
 import { parsePage } from './dom.ts'
@@ -60,10 +60,12 @@ interface Reading {
   inHeading?: boolean
   /** Its italics and notes are wanted. */
   dress?: Dress
+  /** A paragraph of several lines may be a speech in a play. */
+  maySpeak?: boolean
 }
 
 /** The paragraphs under an element. */
-function paragraphsUnder(root: Node, { inHeading = false, dress }: Reading) {
+function paragraphsUnder(root: Node, { inHeading = false, dress, maySpeak }: Reading) {
   const found: string[] = []
   let pieces: string[] = []
   /** The element whose lines are set as they are typed. */
@@ -78,7 +80,9 @@ function paragraphsUnder(root: Node, { inHeading = false, dress }: Reading) {
   /** Stanzas whose lines end within one paragraph would run together. One of a single line may stand between two. */
   const endStanza = () => {
     const lines = found.slice(from)
-    if (!dress && isUnderName(lines)) found.splice(from, lines.length, lines.join(SPEECH_LINE))
+    // In typed text, each holds a stanza's lines.
+    if (maySpeak && mayBeSpeech(lines) && !lines.some(line => MARK.test(line) || line.includes('\n')))
+      found.splice(from, lines.length, lines.join(SPEECH_LINE))
     if (dress && lines.length > 1) {
       const [line = '', ...more] = found.slice(above, from)
       const isVerse = areVerses(lines)
@@ -194,14 +198,14 @@ function paragraphsUnder(root: Node, { inHeading = false, dress }: Reading) {
   return found
 }
 
-/** `htmlToText` for e-books, whose sections `withSpeeches` has still to see. */
-export function textWithSpeeches(html: Node | string, dress?: Dress) {
-  const root = typeof html === 'string' ? parsePage(`<!doctype html><html><body>${html}</body></html>`).body : html
-  return paragraphsUnder(root, { dress }).join('\n\n')
-}
-
 /**
  * HTML as the importer's text: a blank line between paragraphs, and headings (1 to 3) as lines that begin "# ". With
  * `dress`, the author's italics, notes and empty lines stay, in the signs of `marks.ts`.
  */
-export const htmlToText = (html: Node | string, dress?: Dress) => withSpeeches(textWithSpeeches(html, dress))
+export function htmlToText(html: Node | string, dress?: Dress) {
+  const root = typeof html === 'string' ? parsePage(`<!doctype html><html><body>${html}</body></html>`).body : html
+  return paragraphsUnder(root, { dress }).join('\n\n')
+}
+
+/** The same for an e-book, whose scenes `withSpeeches` has still to find. */
+export const textWithSpeeches = (root: Node) => paragraphsUnder(root, { maySpeak: true }).join('\n\n')

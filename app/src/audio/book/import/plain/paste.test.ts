@@ -26,7 +26,9 @@ test('pasted text as a book', () => {
 
 test.each([
   ['> It rained.\n>\n> > “Go,” she said.\n\n>He went.', 'It rained.\n\n“Go,” she said.\n\nHe went.'],
+  ['\ufeff> It rained.\r\n> He went.', 'It rained.\nHe went.'],
   ['Tom wrote:\n> It rained.', 'Tom wrote:\n> It rained.'],
+  ['>>Go,<< she said.', '>>Go,<< she said.'],
 ])('a text that may be quoted from an e-mail: %j', (typed, text) => {
   for (const { chapters } of [{ chapters: readPlainText(typed).parts }, fromPaste(typed)])
     expect(chapters.map(chapter => chapter.text)).toEqual([text])

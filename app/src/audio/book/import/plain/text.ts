@@ -26,11 +26,13 @@ export const composed = (text: string) =>
     ? text.replace(/\p{L}[\u0300-\u036f\u3099\u309a]+|[\u1100-\u11ff]{2,}/gu, letters => letters.normalize('NFC'))
     : text
 
-/** A text quoted in an e-mail, without the sign before each of its lines. */
+const QUOTE_SIGNS = /^\s*(?:> ?)+/
+
+/** A text quoted in an e-mail, without the sign before each of its lines; >>Go<< is speech. */
 export function withoutQuoteSigns(text: string) {
   const lines = text.split('\n')
-  const isQuoted = lines.every(line => !line.trim() || line.startsWith('>'))
-  return isQuoted ? lines.map(line => line.replace(/^(?:> ?)+/, '')).join('\n') : text
+  const isQuoted = lines.every(line => !line.trim() || QUOTE_SIGNS.test(line)) && !/\S</.test(text)
+  return isQuoted ? lines.map(line => line.replace(QUOTE_SIGNS, '')).join('\n') : text
 }
 
 /** Whether a text has so many words; a long one is not read to its end. */
