@@ -138,6 +138,28 @@ test.each([['as it came in'], ['edited in Prepare']])('nor one that was never co
   expect([found.edited, found.waiting, chapter.paragraphs]).toEqual([[], undefined, before])
 })
 
+test('of a text that an older version read line by line, a changed word records its paragraph alone', async () => {
+  const story = Array.from(
+    { length: 12 },
+    (_, n) => `On day ${n} ${'the boat went out and came in '.repeat(3 + (n % 3))}late.`,
+  )
+  const lines = story.flatMap(text => text.match(/\S.{0,57}(?=\s|$)/g)!)
+  const chapters = [{ n: 1, title: 'One', text: lines.join('\n') }]
+  const { studio, pid, record, idle } = await fromWrite(chapters)
+  const book = studio.project(pid)
+  const chapter = book.chapter(book.data.chapters[0].id)
+  expect(chapter.paragraphs).toEqual(story)
+  chapter.taken = lines.join('\n\n')
+  book.replaceText(chapter.id, chapter.taken)
+  await record(pid)
+  await studio.checkNewChapters(pid)
+  chapters[0].text = chapters[0].text.replace('On day 5', 'On day five')
+  expect(await studio.checkNewChapters(pid)).toMatchObject({ edited: [{ lines: 1 }] })
+  await idle()
+  const now = book.chapter(chapter.id).paragraphs
+  expect(now.filter(text => !lines.includes(text))).toEqual([story[5].replace('5', 'five')])
+})
+
 test('of two chapters with one title, the one kept never gets the other’s text', async () => {
   const chapters = ['first', 'second'].map((about, n) => ({ n: n + 1, title: 'Interlude', text: sentences(1, about) }))
   const { studio, pid } = await fromWrite(chapters, 1)

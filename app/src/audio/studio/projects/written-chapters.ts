@@ -1,6 +1,7 @@
 // Which chapter of a book in Write is which chapter of its audiobook. They are known by their words: a prologue, a new
 // title or a moved chapter changes their numbers, not them.
 
+import { copiedBeginnings, joinedLines } from '../../../common/language/typed-lines.ts'
 import { type KnownChapter, placesNow, wordSig } from '../../../common/records/same-chapters.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { sceneBreaks } from '../../book/cleanup/scenes.ts'
@@ -102,6 +103,33 @@ export const hasOwnWords = (chapter: Chapter, taken: string) =>
 /** The audiobook's text with the changes that were made in Write since `taken`. */
 export const withChanges = (chapter: Chapter, taken: string, text: string) =>
   mergeParagraphs(marked(taken), marked(ownText(chapter)), marked(text)).join('\n\n')
+
+const sizeOf = (text: string) => text.replace(/\s/g, '').length
+
+/**
+ * The text of a chapter, with its paragraphs parted as the audiobook took them: of a text copied out of a page, older
+ * versions read each line by itself. What they recorded stays until its paragraph changes.
+ */
+export function partedAs(taken: string, { text, written }: ReadChapter) {
+  if (!copiedBeginnings(written.split('\n'))) return text
+  const lines = splitParagraphs(taken)
+  const sizes = lines.map(sizeOf)
+  const known = new Set(lines)
+  const linesOf = (paragraph: string) => {
+    const size = sizeOf(paragraph)
+    for (const [from, line] of lines.entries()) {
+      if (!paragraph.startsWith(line)) continue
+      let [to, sum] = [from, 0]
+      while (to < lines.length && sum < size) sum += sizes[to++]
+      const own = lines.slice(from, to)
+      if (sum === size && joinedLines(own) === paragraph) return own
+    }
+    return paragraph
+  }
+  return splitParagraphs(text)
+    .flatMap(paragraph => (known.has(paragraph) ? paragraph : linesOf(paragraph)))
+    .join('\n\n')
+}
 
 /** Letters; the usual sample of a shorter chapter's wording holds next to nothing. */
 const SHORT = 3000
