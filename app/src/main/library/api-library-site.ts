@@ -1,7 +1,7 @@
 // The person's books, manga and comics, as the studio site lists them. Whatever the site says is checked here.
 
 import type { LibraryItem } from '../../common/records/library-item.ts'
-import { inTime } from '../../common/time.ts'
+import { inTime, timeOf } from '../../common/time.ts'
 import { isRecord } from '../../common/values.ts'
 import { PAGES, SITE } from '../core/config.ts'
 import { isSite, studioUrl } from '../core/link-policy.ts'
@@ -31,12 +31,6 @@ export function picture(thumb: unknown) {
   return given && isSite(address) ? `qf-media://thumb/?u=${encodeURIComponent(address)}` : ''
 }
 
-/** The site gives date and time in UTC, without saying so. */
-function timeOf(updated: unknown) {
-  const time = Date.parse(`${text(updated).replace(' ', 'T')}Z`)
-  return Number.isFinite(time) ? time : 0
-}
-
 type Entry = Record<string, unknown>
 
 /** What only audiobooks have. */
@@ -52,7 +46,7 @@ function bookItem(entry: Entry): LibraryItem {
     kind: 'book',
     title: text(entry.title).trim() || 'Untitled book',
     sub: text(entry.sub),
-    updated: timeOf(entry.updated_at),
+    updated: timeOf(text(entry.updated_at)) || 0,
     cover: picture(entry.thumb),
     ...NO_AUDIOBOOK,
     target: { path: `/dashboard/write.php?id=${id}` },
@@ -68,7 +62,7 @@ function mangaItem(entry: Entry): LibraryItem {
     kind: isComic ? 'comic' : 'manga',
     title: text(entry.title).trim() || 'Untitled',
     sub: [label, text(entry.sub)].filter(Boolean).join(' · '),
-    updated: timeOf(entry.updated_at),
+    updated: timeOf(text(entry.updated_at)) || 0,
     cover: picture(entry.thumb),
     ...NO_AUDIOBOOK,
     target: { path: `${isComic ? PAGES.manga.comic : PAGES.manga.studio}?manga_project_id=${id}` },

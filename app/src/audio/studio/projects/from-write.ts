@@ -26,7 +26,6 @@ import {
   matchChapters,
   matchNeighbours,
   type OwnChapter,
-  ownText,
   partedAs,
   type ReadChapter,
   sketchesIn,
@@ -216,10 +215,7 @@ export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): 
   const sketches = sketchesIn(seen)
   const own = await chaptersFromWrite(book, !!sketches)
   const matches = matchChapters(read, own, id => listOf(goneBefore).includes(id))
-  for await (const [chapter, id] of inSlices([...matches])) {
-    const there = book.chapter(id)
-    chapter.text = partedAs(there.taken ?? ownText(there), chapter)
-  }
+  for await (const [chapter, id] of inSlices([...matches])) chapter.text = partedAs(book.chapter(id), chapter)
   const leftOut = sketches && leftOutOf(sketches, own)
   const isNews = newsIn(book, leftOut, read, chapter => matches.has(chapter))
   const found: Found = { added: [], edited: [], notices: [], pages: after.length }

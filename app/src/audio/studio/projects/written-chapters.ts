@@ -110,9 +110,9 @@ const sizeOf = (text: string) => text.replace(/\s/g, '').length
  * The text of a chapter, with its paragraphs parted as the audiobook took them: of a text copied out of a page, older
  * versions read each line by itself. What they recorded stays until its paragraph changes.
  */
-export function partedAs(taken: string, { text, written }: ReadChapter) {
+export function partedAs(chapter: Chapter, { text, written }: ReadChapter) {
   if (!copiedBeginnings(written.split('\n'))) return text
-  const lines = splitParagraphs(taken)
+  const lines = splitParagraphs(chapter.taken ?? ownText(chapter))
   const sizes = lines.map(sizeOf)
   const known = new Set(lines)
   const linesOf = (paragraph: string) => {
