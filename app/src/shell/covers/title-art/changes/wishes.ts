@@ -79,7 +79,7 @@ const KNOWN = new Set(
   [
     ...LITTLE,
     ...[...CHANGES, ...TARGETS, ...PLACES].map(([words]) => words.replace(/\\w\*|\(\?.*?\)/g, '|')),
-    ...[TINTS, BIG, SMALL, THIN, THICK, 'golden metallic move place out go'],
+    ...[TINTS, BIG, SMALL, THIN, THICK, 'golden metallic move place out go goes drop rather'],
     ...DEGREES,
   ].flatMap(words => words.split(/[^a-z\d-]+/)),
 )
