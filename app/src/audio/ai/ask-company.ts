@@ -4,7 +4,7 @@ import { PersonError } from '../../common/errors.ts'
 import { faultIn, unreachable } from '../../common/patience.ts'
 import { parseJson } from './parse-json.ts'
 import type { Provider } from './providers.ts'
-import { FORMS, field, type Question, type Reply } from './requests.ts'
+import { FORMS, field, listIn, type Question, type Reply } from './requests.ts'
 
 /** What a model may think before it answers, in tokens. A limit costs nothing: only what is used is paid for. */
 const THINKING_ROOM = 8_000
@@ -28,6 +28,12 @@ const companyError = (answer: unknown) => {
   const error = field(answer, 'error')
   const message = field(error, 'message') ?? error
   return typeof message === 'string' ? message.slice(0, 160) : ''
+}
+
+/** A good status may still come with a refusal, or with one beside half an answer. It says which status it stands for. */
+function refusalIn({ status, answer }: Said) {
+  const refusal = [answer, listIn(answer, 'choices')[0]].find(part => companyError(part))
+  return refusal && { status: Number(field(field(refusal, 'error'), 'code')) || status, answer: refusal }
 }
 
 /** Some companies call a wrong key a bad request. */
@@ -108,6 +114,8 @@ export async function askCompany(
     }
     // A page that says all is well, as a hotel's network sends it, is no answer.
     if (!said.ok || said.answer === null) throw unanswered(provider.name, said)
+    const refusal = refusalIn(said)
+    if (refusal) throw unanswered(provider.name, { ...said, ...refusal })
     return form.reply(said.answer)
   }
 

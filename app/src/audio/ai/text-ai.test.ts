@@ -158,6 +158,23 @@ describe('the three forms', () => {
     reply = { status, body }
     await expect(make({ saved: { mistral: 'm' } }).ai.viaKey('mistral', messages)).rejects.toThrow(sentence)
   })
+
+  test('a refusal with a good status is none the less one, and half an answer is none', async () => {
+    const ask = () => make({ saved: { mistral: 'm' } }).ai.viaKey('mistral', messages)
+    const error = (code: unknown) => ({ error: { code, message: 'Busy.' } })
+    const [choice] = openaiAnswer('Half of').choices
+    for (const [body, flags] of [
+      [error(429), { retry: true }],
+      [error('overloaded'), { retry: true }],
+      [error(402), { code: 'credit' }],
+      [{ choices: [{ ...choice, ...error(502) }] }, { retry: true }],
+    ]) {
+      reply = { body }
+      await expect(ask()).rejects.toMatchObject(flags)
+    }
+    reply = { body: { error: null, choices: [{ ...choice, error: null }] } }
+    expect(await ask()).toBe('Half of')
+  })
 })
 
 test('an answer that breaks off is the company’s fault, and a question that never arrived the line’s', async () => {

@@ -70,7 +70,7 @@ function makeHost(ctx: Context): Host {
   const { app, desktop, logger } = ctx
   const data = join(ctx.USER_DATA, 'audio')
   const prefs = openPrefs(ctx, data)
-  const keys = new Keys(data, desktop.crypto)
+  const keys = new Keys(data, desktop.crypto, ctx.account!)
   const folders = audioFolders(app, data, prefs)
   const page = pageLink(ctx)
   const pack = new VoicePack({ root: folders.voicePack, logger, fetch: desktop.fetch })

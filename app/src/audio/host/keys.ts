@@ -37,14 +37,21 @@ export class Keys {
   readonly #folder: string
   readonly #crypto: StringCrypto
   readonly #file: ReturnType<typeof jsonFile>
+  readonly #account: { readonly here?: AbortSignal }
 
-  constructor(folder: string, crypto: StringCrypto) {
+  constructor(folder: string, crypto: StringCrypto, account: { readonly here?: AbortSignal } = {}) {
     this.#folder = folder
     this.#crypto = crypto
+    this.#account = account
     this.#file = jsonFile(join(folder, FILE), { mode: OWNER_ONLY })
     for (const [provider, entry] of Object.entries(this.#file.read() ?? {}))
       if (isRecord(entry))
         this.#entries.set(provider, { v: stringOf(entry.v), extra: recordOf(entry.extra), at: Number(entry.at) || 0 })
+  }
+
+  /** Fires when another person comes: a key that is still being tested then is not kept for them. */
+  get here() {
+    return this.#account.here
   }
 
   canEncrypt() {

@@ -9,7 +9,7 @@ import { PAGES, SITE, SITE_TOKEN } from '../core/config.ts'
 import { isSiteOrigin } from '../core/link-policy.ts'
 import type { log } from '../core/logger.ts'
 import type { Secrets, Slot } from '../core/secrets.ts'
-import { answerOf, type Json, timeLimit } from '../core/service-calls.ts'
+import { answerOrPage, type Json } from '../core/service-calls.ts'
 
 export interface AccountOptions {
   desktop: Desktop
@@ -28,6 +28,8 @@ export interface SiteReply {
   status: number
   /** Null when the body is not JSON. */
   json: Json | null
+  /** A page came instead, as while the site is looked after: with a good status, too, it has taken nothing. */
+  isPage?: boolean
 }
 
 export interface SiteCall {
@@ -41,6 +43,8 @@ export interface SiteCall {
   /** Ends the request; it is then answered like one that nobody took. */
   signal?: AbortSignal
   userAgent?: string
+  /** Without the app token: the site is not told whose suite asks. */
+  nameless?: true
 }
 
 const AI = '/api/desktop-ai.php'
@@ -111,8 +115,13 @@ export class SiteAccount {
   async api(pathname: string, call: SiteCall = {}): Promise<SiteReply> {
     const { body, raw, method, timeoutMs = 30_000, signal, userAgent } = call
     const form = body instanceof URLSearchParams || body instanceof FormData
-    const token = this.siteToken.get()
+    const token = !call.nameless && this.siteToken.get()
+    const limit = AbortSignal.timeout(timeoutMs)
+    // Node 20 forgets a limit that nobody but `AbortSignal.any` listens to.
+    limit.addEventListener('abort', () => {})
     try {
+      // A second try may find the next person's token.
+      signal?.throwIfAborted()
       const answer = await this.apiSession.fetch(SITE + pathname, {
         method: method ?? (body || raw !== undefined ? 'POST' : 'GET'),
         headers: {
@@ -124,9 +133,9 @@ export class SiteAccount {
         },
         body: raw ?? (form ? body : body && JSON.stringify(body)),
         cache: 'no-store',
-        signal: AbortSignal.any([signal, timeLimit(timeoutMs)].filter(each => each !== undefined)),
+        signal: signal ? AbortSignal.any([signal, limit]) : limit,
       })
-      return { status: answer.status, json: await answerOf(answer) }
+      return { status: answer.status, ...(await answerOrPage(answer)) }
     } catch {
       return { status: 0, json: { success: false, error: NO_LIBRARY, offline: true } }
     }

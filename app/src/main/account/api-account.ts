@@ -5,6 +5,7 @@ import { savedByNewer } from '../../common/files/form-version.ts'
 import type { AccountProfile } from '../../common/records/route.ts'
 import { recordOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
+import { OFFLINE } from '../core/service-calls.ts'
 import { settingsNote } from '../core/settings-file.ts'
 import type {} from '../studios/studio.ts'
 import type { Refused, SignedIn } from './account.ts'
@@ -50,19 +51,25 @@ export function apiAccount(ctx: Context) {
   const { api, logger, prefs } = ctx
   const account = ctx.account!
 
+  const isCutOff = () => Object.keys(prefs.get('movedIn')).length > 0
+  if (isCutOff()) account.makeWay()
+
   async function change() {
     const person = account.fingerprint()
     const last = prefs.get('accountId')
-    const isCutOff = Object.keys(prefs.get('movedIn')).length > 0
-    const isOther = person !== '' && last !== '' && (person !== last || isCutOff)
+    const isOther = person !== '' && last !== '' && (person !== last || isCutOff())
     if (isOther) {
       // Whose everything is would be forgotten at the next start.
       if (settingsNote()) throw savedByNewer('Your settings were', 'sign in with another account')
       // A suite that ends in the middle knows that it did.
       prefs.setIn('movedIn', 'account', person)
+      account.makeWay()
       await changePerson(ctx, last, person)
     }
-    if (person) prefs.set({ accountId: person, movedIn: {} })
+    if (person) {
+      prefs.set({ accountId: person, movedIn: {} })
+      account.letIn()
+    }
     return isOther
   }
 
@@ -83,10 +90,14 @@ export function apiAccount(ctx: Context) {
   }
 
   async function afterSignIn(result: SignedIn | Refused): Promise<SignedIn | Refused> {
-    if (result.ok) prefs.set({ needs2fa: !!result.need2fa })
-    if (!result.ok || result.need2fa) return result
-    // The suite was started again before the code was typed.
-    if (!account.profile) await account.me()
+    if (!result.ok) return result
+    if (result.need2fa) {
+      prefs.set({ needs2fa: true })
+      return result
+    }
+    // The suite was started again before the code was typed. Whoever can't be named may be the next person.
+    if (!account.profile && !(await account.me())) return { ok: false, error: String(OFFLINE.error), offline: true }
+    prefs.set({ needs2fa: false })
     try {
       await welcome()
     } catch (error) {
@@ -162,7 +173,6 @@ export function apiAccount(ctx: Context) {
     }
     // Somebody else may have signed in while the services were asked.
     if (!account.token.get()) return { signedIn: false }
-    if (!account.hasSiteToken()) pair(false)
     // The suite ended in the middle of the change: its page has begun as the last person's.
     try {
       if (await welcome()) ctx.views.shell?.page.reload()
@@ -171,6 +181,7 @@ export function apiAccount(ctx: Context) {
       ctx.send('toast', { text: messageOf(error), ms: STILL_UNSAVED_MS })
       return { signedIn: false }
     }
+    if (!account.hasSiteToken()) pair(false)
     return { signedIn: true, account: account.profile }
   }
 

@@ -59,6 +59,7 @@ function checksOf(ctx: Context, aside: SetAside) {
   return {
     async leave({ last }: ChangeOfPerson) {
       for (const end = Date.now() + CLOSING_MS; bookCheck?.busy() && Date.now() < end; ) await sleep(50)
+      bookCheck?.stopAll()
       for (const name of (await readdir(folder).catch(() => [])).filter(isCheck)) {
         await aside.put(last, name, await readFile(join(folder, name)))
         await rm(join(folder, name))

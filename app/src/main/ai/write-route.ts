@@ -6,6 +6,7 @@ import type { WriterSummary } from '../../local-ai/service/types.ts'
 import type { SiteReply } from '../account/account-site.ts'
 import type { Context } from '../context.ts'
 import { type Json, OFFLINE } from '../core/service-calls.ts'
+import { holdsTyped } from '../core/typed-text.ts'
 import type { AccountAiCache } from './account-ai.ts'
 import { words } from './older-names.ts'
 import type { AccountAi, AiAnswer, OwnKey, Way } from './types.ts'
@@ -29,17 +30,19 @@ const aboutWriter = ({ id, label, ctx }: WriterSummary) => ({ model: id, label, 
 export function writeRoute(ctx: Context, cache: AccountAiCache) {
   const account = ctx.account!
 
-  /** Null when the site can be asked in the person's name. */
-  async function whyNotAsk() {
-    if (!account.token.get()) return refusal('Sign in first.')
-    return (await account.ensurePaired()) ? null : refusal(String(OFFLINE.error), 'offline')
+  /** Null when the site can be asked in the name of whoever wished it. */
+  async function whyNotAsk(here: AbortSignal) {
+    const isPaired = !!account.token.get() && (await account.ensurePaired())
+    if (here.aborted || !account.token.get()) return refusal('Sign in first.')
+    return isPaired ? null : refusal(String(OFFLINE.error), 'offline')
   }
 
   /** Leaves the open page as it is. */
-  async function tellQuietly(way: Way, extra: Json): Promise<Told> {
-    const refused = await whyNotAsk()
+  async function tellQuietly(way: Way, extra: Json, here = account.here): Promise<Told> {
+    const refused = await whyNotAsk(here)
     if (refused) return refused
     const reply = await account.setRoute(TO_SITE[way], extra)
+    if (here.aborted) return refusal('Sign in first.')
     if (reply.status !== 200 || !reply.json?.success)
       return refusedBy(reply, 'Your choice couldn’t be saved. Check your connection and try again.')
     noteWay(ctx, way)
@@ -49,16 +52,17 @@ export function writeRoute(ctx: Context, cache: AccountAiCache) {
     return { ok: true }
   }
 
-  /** The open book shows its new AI only after a reload. One with words that the site didn't take is left alone. */
-  async function tell(way: Way, extra: Json = {}) {
-    const told = await tellQuietly(way, extra)
+  /** The open book shows its new AI only after a reload. One with words that the site doesn't have is left alone. */
+  async function tell(way: Way, extra: Json = {}, here = account.here) {
+    const told = await tellQuietly(way, extra, here)
     const page = ctx.views.write?.page
-    if (told.ok && page?.isAlive() && page.address() && ((await page.lastWords()) || !page.isLosing())) page.reload()
+    if (!told.ok || !page?.isAlive() || !page.address()) return told
+    if (((await page.lastWords()) || !page.isLosing()) && !(await holdsTyped(page))) page.reload()
     return told
   }
 
-  async function moveToKey(provider: string, model: string) {
-    const told = await tell('own_key', { provider, own_model: model })
+  async function moveToKey(provider: string, model: string, here: AbortSignal) {
+    const told = await tell('own_key', { provider, own_model: model }, here)
     if (told.ok) await account.follow()
     return told
   }
@@ -66,14 +70,15 @@ export function writeRoute(ctx: Context, cache: AccountAiCache) {
   /** Write moves here only from a way that can't write now, never from one that works. */
   async function followUnasked() {
     if (!ctx.localAi?.activeSummary() || !account.token.get()) return
+    const { here } = account
     const status = writeWay(ctx) === 'local' ? null : await cache.status()
     const way = writeWay(ctx)
     const writer = ctx.localAi?.activeSummary()
     if (!writer) return
-    if (way === 'local') return void (await tellQuietly('local', aboutWriter(writer)))
+    if (way === 'local') return void (await tellQuietly('local', aboutWriter(writer), here))
     // Only a good answer of the site can speak against the way that was chosen.
     const isKnown = !way || (status !== null && !cache.isAway())
-    if (isKnown && !writeReady(ctx, status, way)) await tell('local', aboutWriter(writer))
+    if (isKnown && !writeReady(ctx, status, way)) await tell('local', aboutWriter(writer), here)
   }
 
   // A first writer is announced twice. In a line, the second finds Write moved and doesn't reload its page again.
@@ -93,26 +98,34 @@ export function writeRoute(ctx: Context, cache: AccountAiCache) {
     },
 
     async choose(way: Way): Promise<AiAnswer> {
+      const { here } = account
       const status = await cache.status(true)
-      if (way === 'plan') return tell('plan')
-      if (way === 'own_key')
-        return status?.ownKey ? moveToKey(status.ownKey.provider, status.ownKey.model) : refusal('Add your key first.')
+      if (way === 'plan') return tell('plan', {}, here)
+      if (way === 'own_key') {
+        const key = status?.ownKey
+        return key ? moveToKey(key.provider, key.model, here) : refusal('Add your key first.')
+      }
       const writer = ctx.getLocalAi().activeSummary()
-      return writer ? tell('local', aboutWriter(writer)) : refusal('Download a writing model first.')
+      return writer ? tell('local', aboutWriter(writer), here) : refusal('Download a writing model first.')
     },
 
     /** The key goes to the site and nowhere else: not to this computer's disk, not into the log. */
     async key({ provider, key: pasted }: OwnKey): Promise<AiAnswer> {
       const key = pasted.trim()
       if (!provider || !key) return refusal('Choose the company and paste your key.')
-      const refused = await whyNotAsk()
+      const { here } = account
+      const refused = await whyNotAsk(here)
       if (refused) return refused
       const tested = await account.testKey(provider, key)
-      if (!tested.json?.success) return refusedBy(tested, 'That key didn’t work. Check it and try again.')
+      if (!tested.json) return refusal('The site couldn’t test the key. Try again in a minute.')
+      if (!tested.json.success) return refusedBy(tested, 'That key didn’t work. Check it and try again.')
+      // The company may take seconds: whoever has signed in since must not get this key.
+      const left = await whyNotAsk(here)
+      if (left) return left
       const saved = await account.saveKey(provider, key)
       if (!saved.json?.success) return refusedBy(saved, 'The key couldn’t be saved. Try again.')
       cache.outdate()
-      const moved = await moveToKey(provider, '')
+      const moved = await moveToKey(provider, '', here)
       if (moved.ok) return moved
       return refusal(`The key is saved, but switching to it didn’t work. ${moved.error || 'Try again.'}`)
     },

@@ -1,7 +1,7 @@
 // The person's own Audiobookshelf server: a finished audiobook goes straight into one of its libraries.
 
 import { basename, extname } from 'node:path'
-import { messageOf, PersonError } from '../../../common/errors.ts'
+import { messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
 import { parseJson } from '../../../common/files/json.ts'
 import { isRecord, listOf, recordOf, stringOf } from '../../../common/values.ts'
 import type { Fetch, FetchOptions } from '../../../desktop/types.ts'
@@ -209,6 +209,7 @@ export class Abs {
 
   /** Without a token the saved one is tried. Nothing is saved unless the server accepts it. */
   async connect(address: string, given: string): Promise<AbsConnection> {
+    const { here } = this.#keys
     const typed = Abs.base(address)
     const token = given.trim() || this.#savedFor(typed)
     if (!token)
@@ -219,6 +220,7 @@ export class Abs {
     const { username, permissions } = found
     const libraries = await this.libraries(url, token)
     const user = stringOf(username)
+    throwIfStopped(here)
     this.#keys.set(ENTRY, token, { url, user })
     return { url, user, canUpload: recordOf(permissions).upload !== false, libraries }
   }

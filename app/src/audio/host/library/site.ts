@@ -30,14 +30,19 @@ export interface Shelf {
 export type LibraryAccount = Pick<AudioAccount, 'callQ' | 'callRaw'>
 
 const CALL_LIMIT_MS = 120_000
-/** Before the second and the third try of a part. */
-const WAITS_MS = [2_000, 4_000]
+/** Before each new try of a part: a line may be away for some minutes. */
+const WAITS_MS = [2_000, 4_000, 10_000, 20_000, 30_000, 60_000, 60_000, 60_000]
+/** A site that answers, but can't take it, is asked no more often. */
+const MOST_REFUSALS = 3
 
 export const UNREACHABLE = 'Your library couldn’t be reached. Check your connection, then try again.'
 
 const isGood = ({ status, json }: SiteReply) => status === 200 && !!json?.success
-const mayPass = ({ status }: SiteReply) => status === 0 || status >= 500
 const numberOf = (value: unknown) => Number(value) || 0
+
+/** 0 when nothing answered; undefined for a failure that is not the site's. */
+const statusOf = (error: unknown) => (error as { status?: number }).status
+export const mayPass = (error: unknown) => statusOf(error) === 0 || Number(statusOf(error)) >= 500
 
 function failure({ status, json }: SiteReply, otherwise: string) {
   const code = stringOf(json?.error_code) || undefined
@@ -72,22 +77,32 @@ export function librarySite(account: LibraryAccount) {
     }
   }
 
-  async function sendPart(pid: string, n: number, bytes: Uint8Array, signal?: AbortSignal) {
-    const send = () => account.callRaw(`audio_part&pid=${encodeURIComponent(pid)}&n=${n}`, bytes, { signal })
-    let answer = await send()
-    for (const ms of WAITS_MS) {
-      if (!mayPass(answer)) break
-      await sleep(ms, signal)
-      answer = await send()
+  /** Part of an upload. One that fails begins again at its start, maybe hours back. */
+  async function steadily(work: () => Promise<unknown>, signal?: AbortSignal) {
+    let refusals = 0
+    for (let tries = 0; ; tries++) {
+      try {
+        await work()
+        return throwIfStopped(signal)
+      } catch (error) {
+        throwIfStopped(signal)
+        if (statusOf(error) !== 0) refusals++
+        if (!mayPass(error) || refusals === MOST_REFUSALS || tries === WAITS_MS.length) throw error
+      }
+      await sleep(WAITS_MS[tries], signal)
     }
-    throwIfStopped(signal)
-    if (!isGood(answer)) throw failure(answer, UPLOAD_STOPPED)
   }
+
+  const sendPart = (pid: string, n: number, bytes: Uint8Array, signal?: AbortSignal) =>
+    steadily(async () => {
+      const answer = await account.callRaw(`audio_part&pid=${encodeURIComponent(pid)}&n=${n}`, bytes, { signal })
+      if (!isGood(answer)) throw failure(answer, UPLOAD_STOPPED)
+    }, signal)
 
   const sendTimings = (pid: string, bytes: Uint8Array) =>
     account.callRaw(`audio_timings&pid=${encodeURIComponent(pid)}`, bytes)
 
-  return { call, list, sendPart, sendTimings }
+  return { call, list, steadily, sendPart, sendTimings }
 }
 
 export type LibrarySite = ReturnType<typeof librarySite>

@@ -166,8 +166,8 @@ export function appRequests(host: Host, { activity }: Booted) {
     if (!(await insideRoots(path, roots)))
       throw new PersonError(
         roots.some(root => liesIn(path, root))
-          ? `This isn’t there any more. It was moved, renamed or deleted: ${path}`
-          : `The app opens only its own folders. Look for this in your file manager: ${path}`,
+          ? `This isn’t there any more. It was moved, renamed or deleted: “${path}”`
+          : `The app opens only its own folders. Look for this in your file manager: “${path}”`,
       )
     await work(path)
     return true as const

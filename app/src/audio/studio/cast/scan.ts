@@ -176,11 +176,12 @@ export async function scanCast(studio: StudioCore, pid: unknown, options?: unkno
   const running = studio.scans.get(book.id)
   if (running) return running
   const control: ScanControl = { paused: false, stop: false, abort: null, i: 0, of: book.data.chapters.length }
-  const onRemoved = () => halt(control)
-  book.removed.addEventListener('abort', onRemoved)
+  const over = AbortSignal.any([book.removed, studio.textAi.payerLeaves()])
+  const onOver = () => halt(control)
+  over.addEventListener('abort', onOver)
   studio.scanCtl.set(book.id, control)
   const result = book.during(scan(studio, book, control, options)).finally(() => {
-    book.removed.removeEventListener('abort', onRemoved)
+    over.removeEventListener('abort', onOver)
     studio.scanCtl.delete(book.id)
     studio.scans.delete(book.id)
   })

@@ -47,6 +47,16 @@ test.each([
   ['what is short', '“The boat!”', '“The boat!”', 'en', 'de', true],
   ['the titles of books', ENGLISH, 'Er las The Old Man and the Sea und A Farewell to Arms.', 'en', 'de', true],
   ['them among other letters', ENGLISH, 'Он читал The Old Man and the Sea и A Farewell to Arms.', 'en', 'ru', true],
+  ['the first sentence of a paragraph', ENGLISH.repeat(6), GERMAN, 'en', 'de', false],
+  [
+    'a long paragraph in few signs',
+    ENGLISH.repeat(6),
+    '他一个星期没看见那条船，可船就在那里。'.repeat(6),
+    'en',
+    'zh',
+    true,
+  ],
+  ['a list’s dots, which an AI leaves out', `${ENGLISH} ${'. '.repeat(300)}`, GERMAN, 'en', 'de', true],
   ['a paragraph left in its letters', 'Лодка пришла поздно ночью, и никого там не было.', '', 'ru', 'de', false],
 ])('%s', (_, paragraph, answer, from, to, isOne) => {
   expect(isTranslation(paragraph, answer || paragraph, from, to)).toBe(isOne)

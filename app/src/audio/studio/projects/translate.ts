@@ -12,6 +12,7 @@ import type { StudioCore } from '../core.ts'
 import { inSlices } from '../slices.ts'
 import type { BookRecord } from '../types.ts'
 import type { Book } from './book.ts'
+import { letterCount } from './digest.ts'
 import { makeBook, openBook } from './shelf.ts'
 import { keptAnswers, Translator, type Waiting } from './translator.ts'
 import { summary } from './views.ts'
@@ -80,11 +81,18 @@ export function isWrittenIn(name: string, language: string) {
 /** In letters: names and signs may stay as they are. */
 const SENTENCE = 30
 
+/** Of a paragraph's letters. Whole translations have about half of them at least, in any language. */
+const LEAST_SHARE = 0.4
+/** In letters: less may be put in a word. */
+const LONG = 200
+
 /**
- * None is a paragraph that was left in the book's language, nor an AI's excuse, which it makes in English. What is in another
- * language in the book itself may stay so.
+ * None is a paragraph that was left in the book's language, nor an AI's excuse, which it makes in English, nor a few sentences
+ * of a long one. What is in another language in the book itself may stay so.
  */
 export function isTranslation(paragraph: string, answer: string, from: string, to: string) {
+  const letters = letterCount(paragraph)
+  if (letters > LONG && letterCount(answer) < LEAST_SHARE * letters) return false
   if (isRatherIn(answer, from, to) || (isRatherIn(answer, 'en', to) && !isRatherIn(paragraph, 'en', from))) return false
   const isInItsLetters = !isWrittenIn('a', from) && isWrittenIn(answer, from) && !isWrittenIn(answer, to)
   return !isInItsLetters || (answer.match(/\p{L}/gu)?.length ?? 0) < SENTENCE
@@ -161,12 +169,13 @@ export async function translate(studio: StudioCore, pid: unknown, lang: unknown)
   const stop = new AbortController()
   const running: StudioCore['translating'] = { pid: source.id, stop, paused: false }
   const route = studio.textAi.route()
+  const payerLeaves = studio.textAi.payerLeaves(route)
   const isAnswer = (paragraph: string, answer: string) => isTranslation(paragraph, answer, settings.lang || 'en', code)
   const answers = keptAnswers(join(source.dir, `translation-${code}.jsonl`), studio.textAi.who(route))
   studio.translating = running
   try {
     const made = await makeBook(studio, { title, author }, async copy => {
-      const signal = AbortSignal.any([stop.signal, source.removed, copy.removed])
+      const signal = AbortSignal.any([stop.signal, source.removed, copy.removed, payerLeaves])
       try {
         const translator = new Translator({ studio, answers, isAnswer, route, language, names, signal })
         const written = await translateChapters(studio, source, translator, copy, code)

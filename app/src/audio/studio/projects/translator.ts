@@ -285,7 +285,7 @@ export class Translator {
         const [text] = await this.ask([paragraph], { temperature, isTried }, tell)
         if (this.task.isAnswer(paragraph, text)) return text
         failure = new PersonError(
-          `The AI didn’t answer in ${this.task.language}. Choose another AI in Settings › Text AI.`,
+          `The AI gave no whole translation into ${this.task.language}. Choose another AI in Settings › Text AI.`,
           { code: isLeft(paragraph, text) ? LEFT : undefined },
         )
       } catch (error) {
@@ -302,7 +302,9 @@ export class Translator {
     const { studio, language, names, signal } = this.task
     const translate = async () => {
       await this.whilePaused(tell)
-      return studio.textAi.translate(paragraphs, language, names, { ...options, route: this.task.route, signal })
+      // Another AI may have been chosen in the pause.
+      const { route, signal } = this.task
+      return studio.textAi.translate(paragraphs, language, names, { ...options, route, signal })
     }
     return patiently(translate, {
       signal,
@@ -339,7 +341,10 @@ export class Translator {
       while (studio.translating?.paused) await sleep(PAUSE_LOOK_MS, signal)
       // The person may have chosen another AI because of it.
       const chosen = this.problem ? studio.textAi.route() : 'none'
-      if (chosen !== 'none') this.task.route = chosen
+      if (chosen !== 'none') {
+        this.task.route = chosen
+        this.task.signal = AbortSignal.any([signal, studio.textAi.payerLeaves(chosen)])
+      }
       this.problem = undefined
       tell()
     }

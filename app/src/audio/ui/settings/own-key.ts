@@ -105,7 +105,7 @@ export function keyPanel(box: HTMLElement, state: TextAiState, after: () => unkn
       h(
         'small.dim.key-hint',
         h('button.link', { type: 'button', onclick: () => A.try('app.open', selected().keyUrl) }, 'Get a key'),
-        ' · The key stays on this computer, encrypted. Only the book text the helper needs is sent.',
+        ' · The key stays on this computer. Only the book text the helper needs is sent.',
       ),
       result,
     ),

@@ -33,7 +33,7 @@ export async function connectService({ serviceId, name, priceNote, keyUrl, needs
     body: [
       h(
         'p.dim',
-        `${A.names.app} sends your book’s sentences to ${name} with your key, and ${name} bills you (${priceNote}). The key stays on this computer, encrypted.`,
+        `${A.names.app} sends your book’s sentences to ${name} with your key, and ${name} bills you (${priceNote}). The key stays on this computer.`,
       ),
       field('API key', key),
       needsRegion && field('Region', region),

@@ -126,7 +126,8 @@ export function aiGroup() {
 
 export function privacyGroup() {
   const title = 'Share anonymous usage counts'
-  const line = 'Which features are used and what goes wrong. Never your words, pictures or recordings.'
+  const line =
+    'Which features are used and what goes wrong. Never your words, pictures or recordings. Problems of Local AI are reported with your account.'
   const counts = toggle(title, QF.S.prefs.usageCounts !== false, usageCounts => QF.setPrefs({ usageCounts }))
   return group('Privacy', rows(setting(title, line, counts)))
 }
