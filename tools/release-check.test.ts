@@ -6,7 +6,7 @@ import voices from '../app/src/audio/voice/settings.json'
 import { builtIn } from '../app/src/local-ai/catalog/built-in.ts'
 import settings from '../app/src/local-ai/settings.json'
 import { writerFolder } from '../app/stand-ins/engines/llama-server.ts'
-import { listProblems, missingClips, olderEngines, placeholders } from './release-check.ts'
+import { listProblems, missingClips, movingAddresses, olderEngines, placeholders } from './release-check.ts'
 
 test('every placeholder is found, and nothing once it is filled in', () => {
   const some = { host: 'https://hub.invalid', files: [{ sha256: '0'.repeat(63) + '5' }, 'placeholder'], good: 'a' }
@@ -26,6 +26,13 @@ test('beside model files only the maker’s own settings are left', () => {
   expect(placeholders({ ...others, voices }, '')).toEqual(
     ['studioSite', 'companySite', 'writingSiteDownload', 'catalogPublicKey'].map(name => ` › ${name}`),
   )
+})
+
+test('an address that names no commit is counted, once its file is known', () => {
+  const at = (state: string, sha256: string) => ({ address: `a/b/resolve/${state}/c.gguf`, sha256 })
+  const fixed = at('a1'.repeat(20), 'f'.repeat(64))
+  expect(movingAddresses({ fixed, open: at('main', `${'0'.repeat(63)}5`) })).toEqual([])
+  expect(movingAddresses({ fixed, moving: at('main', 'f'.repeat(64)) })).toEqual([expect.stringMatching(/^1 /)])
 })
 
 test('a writing engine that is too old is named', async () => {

@@ -36,6 +36,16 @@ export function listProblems(name: string, list: { files: Record<string, { url: 
   ].filter(Boolean)
 }
 
+/** Where a publisher may put another file in a known one's place, which the suite would then refuse. */
+export function movingAddresses(files: Record<string, { address: string; sha256: string }>) {
+  const moving = Object.values(files).filter(
+    ({ address, sha256 }) => !PLACEHOLDER.test(sha256) && !/\/resolve\/[0-9a-f]{40}\//.test(address),
+  )
+  return moving.length
+    ? [`${moving.length} addresses of model files follow their publisher’s branch: name a commit in each`]
+    : []
+}
+
 /** The builds of the writing engine for this computer that are older than the suite needs. */
 export async function olderEngines(machine?: Machine) {
   const builds = findEngines(WRITING, machine)
@@ -71,6 +81,7 @@ async function check() {
     ...settings.flatMap(name => placeholders(JSON.parse(readFileSync(join(source, name), 'utf8')), name)),
     ...listProblems('Built-in models', builtIn),
     ...listProblems('Extra writers', extraWriters),
+    ...movingAddresses(localAi.files),
     ...keyProblems(localAi.catalogPublicKey),
     ...(await olderEngines()),
     ...missingClips(join(source, '../resources')),

@@ -72,7 +72,7 @@ test('a second start brings the window forward and hands over its files and link
   const { desktop, window, events } = suite
   const paths = opened(suite)
   window().state.minimized = true
-  const argv = ['Story.XMANGA', '--like=x.xmanga', 'https://quillane.example/', 'quillaneforge://open/manga']
+  const argv = ['Story.XMANGA', '--like=x.xmanga', 'quillaneforge:a/../b.xmanga', 'quillaneforge://open/manga']
   desktop.app.fire('second-instance', { argv, cwd: '/somewhere' })
   expect(paths).toEqual(['/somewhere/Story.XMANGA'])
   expect([window().isMinimized(), window().isFocused()]).toEqual([false, true])

@@ -13,13 +13,15 @@ test.each([
   ['with a gap', 450, [50], 3],
   ['with several', 450, [1, 2, 50, 201, 398], 3],
   ['with a long one at the end of a page', 450, range(185, 210), 3],
+  ['without its first volume', 450, range(1, 210), 3],
+  ['of a chapter a day', 2150, [], 12],
 ])('a book %s comes whole, and takes few requests', async (_, last, deleted, requests) => {
   const numbers = range(1, last).filter(n => !deleted.includes(n))
   const read: number[] = []
   let asked = 0
   const answer = async (from: number, to: number) => {
     asked++
-    return { chapters: chaptersOf(numbers.filter(n => n >= from && n <= to)) }
+    return { chapters: chaptersOf(numbers.filter(n => n >= from && n <= to).slice(0, 200)) }
   }
   for await (const { chapters } of bookPages(200, answer)) read.push(...chapters.map(({ n }) => n))
   expect([read, asked]).toEqual([numbers, requests])

@@ -1,5 +1,6 @@
 import { spawn, spawnSync } from 'node:child_process'
-import { accessSync, constants, rmSync } from 'node:fs'
+import { accessSync, constants, readlinkSync, rmSync, statfsSync } from 'node:fs'
+import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { PersonError } from '../../common/errors.ts'
@@ -150,6 +151,21 @@ export function forgetTabs(folder: string) {
   } catch {}
 }
 
+/** By the numbers that Linux gives them: Btrfs, ext, F2FS, XFS, ZFS. Computers never share one of these while they run. */
+const OWN_DISKS = [0x9123683e, 0xef53, 0xf2f52010, 0x58465342, 0x2fc12fc1]
+
+/**
+ * A browser that died with its computer leaves its lock, which holds for good where the computer has another name now. On
+ * a disk of this computer the suite's own lock says already that nobody else is here; elsewhere only this one does.
+ */
+export function forgetOldName(folder: string) {
+  const lock = join(folder, 'SingletonLock')
+  try {
+    const isOld = readlinkSync(lock).replace(/-\d+$/, '') !== hostname()
+    if (isOld && OWN_DISKS.includes(statfsSync(folder).type)) rmSync(lock)
+  } catch {}
+}
+
 /** The browser of a suite that was killed needs a moment to leave its profile. */
 const TRIES = 4
 const PAUSE_MS = 700
@@ -157,6 +173,7 @@ const PAUSE_MS = 700
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   setPreferences(options.folder, PREFERENCES)
   forgetTabs(options.folder)
+  forgetOldName(options.folder)
   for (let count = 1; ; count++) {
     try {
       return await tryToStart(options)

@@ -23,7 +23,7 @@ export const lines = (text: string, max = 20, maxLen = 240) =>
 const POLITE =
   "(?:sure(?: thing)?|okay|certainly|of course|here (?:you (?:go|are)|it is)|(?:I(?:['’]d be|['’]m) happy to|I(?:['’]d love to| can)|happy to) help(?: you)?(?: with (?:that|this|it))?)[\\s,.!–—-]*"
 const WRITTEN =
-  '(?:ad|bio(?:graphy)?|blurb|caption|copy|description|draft|e-?mail|newsletter|premise|release|script|summary|synopsis|text|version)'
+  '(?:ad|bio(?:graphy)?|blurb|caption|copy|description|draft|e-?mail|newsletter|premise|release|script|social media post|summary|synopsis|tagline|text|version)'
 /** "Sure! Here’s a draft for your page." But "Here, magic has a price." is the text's own. */
 const GREETING = new RegExp(
   `^(?:(?:sure|okay|certainly|of course|here)\\b.{0,120}:|(?:${POLITE})+|(?:${POLITE})*(?:here(?:['’]?s| is| are)|below is) (?:[\\w’'-]+,? ){1,5}${WRITTEN}\\b(?: (?:for|based|as|in|with|you|of (?:the|your) (?:book|novel|story))\\b.{0,80})?[.!]*)$`,

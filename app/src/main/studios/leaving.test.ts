@@ -67,6 +67,21 @@ test('a sign-out that would lose words changes nothing while the person stays', 
   })
 })
 
+test('a sign-out asks for a book being prepared, which the next person’s sign-in would end, and for no recording', async () => {
+  const { ctx } = suite
+  let preparing = true
+  Object.assign(ctx, { audio: { work: () => ({ recording: true, preparing }) } })
+  answer(1)
+  expect(await ctx.mayLeave()).toBe(false)
+  answer(0)
+  expect([await ctx.mayLeave(), asked()]).toEqual([true, 2])
+  ctx.prefs.set({ needs2fa: true })
+  expect([await ctx.mayLeave(), asked()]).toEqual([true, 2])
+  ctx.prefs.set({ needs2fa: false })
+  preparing = false
+  expect([await ctx.mayLeave(), asked()]).toEqual([true, 2])
+})
+
 test('words that a renewed sign-in is just saving are waited for, not asked about', async () => {
   const { ctx } = suite
   const { state, ask } = suite.page('write')

@@ -24,6 +24,13 @@ const WAYS = {
   quit: { now: 'If you quit now, they are lost.', go: 'Quit Anyway', stay: 'Stay' },
 }
 
+const PREPARING = {
+  title: 'Still working',
+  message: 'A book is still being prepared for listening',
+  detail:
+    'If somebody else signs in next, what you changed there is lost. Press “Make the audiobook” first: the book can still be edited afterwards.',
+}
+
 const WRITE = 'Write'
 const MANGA = 'Manga & Comics'
 const NAMES = { write: WRITE, manga: MANGA }
@@ -70,7 +77,7 @@ export function leaving(ctx: Context, session: SiteSession, closePages: () => vo
     return isInAccount ? left : [...new Set([...left, MANGA])]
   }
 
-  async function ask(places: string[], way: keyof typeof WAYS) {
+  async function ask(places: string[], way: keyof typeof WAYS, otherwise?: typeof PREPARING) {
     const { now, go, stay } = WAYS[way]
     const answer = await desktop.dialogs
       .message(ctx.win, {
@@ -78,6 +85,7 @@ export function leaving(ctx: Context, session: SiteSession, closePages: () => vo
         title: 'Not everything is saved',
         message: `${places.join(' and ')} couldn’t save your last changes`,
         detail: `The site can’t be reached, or didn’t take them. ${now}`,
+        ...otherwise,
         buttons: [go, stay],
         defaultIndex: 1,
         cancelIndex: 1,
@@ -88,7 +96,10 @@ export function leaving(ctx: Context, session: SiteSession, closePages: () => vo
 
   ctx.mayLeave = async () => {
     const left = await save()
-    return !left.length || ask(left, 'out')
+    if (left.length && !(await ask(left, 'out'))) return false
+    // Whoever still types their code has nothing here yet.
+    const isPreparing = !ctx.prefs.get('needs2fa') && ctx.audio?.work().preparing
+    return !isPreparing || ask([], 'out', PREPARING)
   }
 
   ctx.mayTurn = async ws => {

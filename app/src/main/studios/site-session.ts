@@ -5,6 +5,7 @@ import { inTime } from '../../common/time.ts'
 import type { Page } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import type { SiteWorkspace } from '../core/link-policy.ts'
+import { holdsTyped } from '../core/typed-text.ts'
 import { isOffline } from './offline-page.ts'
 
 declare module '../context.ts' {
@@ -49,8 +50,11 @@ const takeToken = (page: Page) => page.runScript(TAKE_TOKEN).catch(() => false)
 /** The page saves under the new session what the old one refused. False: it still holds something. */
 async function catchUp(page: Page) {
   if (page.isDestroyed() || !page.address() || isOffline(page.address())) return true
-  // Most pages hold nothing, and their site need not be asked.
-  if (await page.lastWords()) return true
+  if (await page.lastWords()) {
+    // Most pages hold nothing, and nobody waits for this. But what is made there from now on would be refused.
+    void takeToken(page)
+    return true
+  }
   await takeToken(page)
   return page.lastWords()
 }
@@ -79,8 +83,9 @@ export function siteSession(ctx: Context) {
 
   /** A page that stayed open belongs to a session that is over. It begins anew once it has saved what was typed in it. */
   async function beginAnew(page: Page) {
-    if (await catchUp(page)) page.reload()
-    else ctx.send('toast', { text: UNSAVED, ms: UNSAVED_MS })
+    if (!(await catchUp(page))) ctx.send('toast', { text: UNSAVED, ms: UNSAVED_MS })
+    else if (page === ctx.views.write?.page && (await holdsTyped(page))) await takeToken(page)
+    else page.reload()
   }
 
   ctx.beginSitesAnew = async () => {

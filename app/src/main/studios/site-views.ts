@@ -17,6 +17,8 @@ import type { SiteSession } from './site-session.ts'
 
 const SITE_WORKSPACES: readonly SiteWorkspace[] = ['write', 'manga']
 const BRIDGES = { write: 'write/bridge.js', manga: 'manga/page/bridge.js' }
+/** Where the site keeps a book's words and notes, and a comic. */
+const SAVES_AT = ['/api/chapters.php', '/api/story-wizard.php', '/api/manga-project.php']
 const REFRESH_AFTER = 10_000
 /** A title is typed letter by letter, and the site saves it a moment after the last. */
 const RENAMED_AFTER = 1500
@@ -142,6 +144,7 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
       partition: ctx.desktop.partition(config.PARTITION),
       spellcheck: true,
       alwaysAwake: true,
+      savesAt: SAVES_AT,
       background: pageColor(ctx),
     })
     views[ws] = view

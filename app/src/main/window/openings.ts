@@ -18,8 +18,10 @@ export function openings(ctx: Context, window: MainWindow) {
 
   /** The desktop leaves out the program's own path, with which a list of arguments begins. */
   const links = (argv: readonly string[]) => fromArgs([ctx.config.PRODUCT, ...argv], SCHEME)
+  /** A link can come from any web page, and names no file. */
+  const isLink = (arg: string) => arg.toLowerCase().startsWith(`${SCHEME}:`)
   const fileArgs = (argv: readonly string[], cwd: string) =>
-    argv.filter(arg => isManga(arg) && !arg.startsWith('-')).map(path => resolve(cwd, path))
+    argv.filter(arg => isManga(arg) && !arg.startsWith('-') && !isLink(arg)).map(path => resolve(cwd, path))
 
   function openDoc(path: string) {
     if (!isManga(path)) return

@@ -7,7 +7,7 @@ import type { AiAnswer, Company, OwnKeyOption, PlanOption, Way, WorkspaceAi } fr
 import type { Context } from '../../main/context.ts'
 import type { KeyStatus, MangaRoute } from '../host/channels.ts'
 import type { AccountKeys } from './keys/account-keys.ts'
-import { labelOf, PROVIDERS, type Provider } from './keys/providers.ts'
+import { labelOf, PROVIDERS, type Provider, ROLES } from './keys/providers.ts'
 import settings from './keys/settings.json'
 import type { MangaLocal } from './local/local.ts'
 
@@ -148,6 +148,12 @@ export function mangaRows(ctx: Context, { local, keys, getRoute, setRoute, join,
       const isSamePerson = owner === null ? isSignedIn() : owner === keys.ownerTag()
       const saved = isSamePerson ? keys.mine().set(provider, key) : refusal('')
       if (!saved.ok) return refusal(words(saved.error) || 'The key couldn’t be saved. Try again.')
+      // A key that would pay for nothing, because others do it all already, is given to take their place.
+      const { choice } = keys.mine().status()
+      if (!ROLES.some(job => choice[job]?.provider === provider)) {
+        const jobs = ROLES.filter(job => PROVIDERS.get(provider)?.[job])
+        keys.mine().choose(Object.fromEntries(jobs.map(job => [job, { provider }])))
+      }
       setRoute('own_key')
       ctx.ai.changed()
       return { ok: true }

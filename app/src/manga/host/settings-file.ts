@@ -35,6 +35,8 @@ export function mangaSettings(app: App, folder: string) {
     /** Chosen by the person when the usual folder could not be written. */
     exportDir: stringOf(stored.exportDir),
     lastStudio: typeof stored.lastStudio === 'string' ? stored.lastStudio : 'manga',
+    /** The studio keeps a comic on this computer of which the account lacks something. */
+    unsavedComic: stored.unsavedComic === true,
     /** When each setting that is kept with the account last changed. */
     stamps: recordOf(stored.stamps),
   }
@@ -46,12 +48,16 @@ export function mangaSettings(app: App, folder: string) {
   return {
     values,
     save,
+    noteUnsaved(unsavedComic: boolean) {
+      if (unsavedComic !== values.unsavedComic) save({ unsavedComic })
+    },
     /** The folders are where one person keeps their comics, and the times are those of one account's settings. */
     async changePerson({ last, leave, take }: ChangeOfPerson) {
       const { mangaDir, exportDir } = values
       await leave(last, KEPT, { mangaDir, exportDir })
       const kept = await take(KEPT)
-      save({ mangaDir: stringOf(kept.mangaDir), exportDir: stringOf(kept.exportDir), lastStudio: 'manga', stamps: {} })
+      const folders = { mangaDir: stringOf(kept.mangaDir), exportDir: stringOf(kept.exportDir) }
+      save({ ...folders, lastStudio: 'manga', unsavedComic: false, stamps: {} })
     },
     /** Where the Open and Save windows for manga files start. */
     mangaFolder: () => (isFolder(values.mangaDir) ? values.mangaDir : systemFolder(app, 'documents')),

@@ -8,6 +8,7 @@ import type { MangaFiles } from './files.ts'
 import type { MangaFrame } from './frame.ts'
 import type { LongWork } from './long-work.ts'
 import { OPEN_PROJECT } from './page-scripts.ts'
+import type { MangaSettings } from './settings-file.ts'
 import type { MangaStart } from './start.ts'
 import { LONGEST_TITLE } from './start-idea.ts'
 import { isStudio, kindOf } from './studio-page.ts'
@@ -22,6 +23,7 @@ const ABORTED = -3
 interface Followers {
   files: MangaFiles
   frame: MangaFrame
+  settings: MangaSettings
   start: MangaStart
   synced: SyncedSettings
   work: LongWork
@@ -30,7 +32,7 @@ interface Followers {
 }
 
 /** Tells the suite which comic is open, for its top bar. Answers how to stop. */
-function watchProject(ctx: Context, page: Page) {
+function watchProject(ctx: Context, page: Page, settings: MangaSettings) {
   let timer = setTimeout(look, FIRST_LOOK_MS).unref()
   let isStopped = false
   let reported = ''
@@ -49,6 +51,7 @@ function watchProject(ctx: Context, page: Page) {
     const note = { path: pathname + search, project }
     if (JSON.stringify(note) === reported) return
     reported = JSON.stringify(note)
+    if (begun && !id) settings.noteUnsaved(true)
     ctx.navExtra('manga', note)
   }
 
@@ -98,13 +101,15 @@ function followLeaving(ctx: Context, page: Page, { files, work, stopAi }: Follow
 }
 
 export function followView(ctx: Context, page: Page, followers: Followers) {
-  const { files, frame, start, synced } = followers
+  const { files, frame, settings, start, synced } = followers
   let stopWatching = () => {}
+
+  page.on('saved', isTaken => settings.noteUnsaved(!isTaken))
 
   page.on('document-ready', () => {
     if (!isStudio(page.address())) return
     stopWatching()
-    stopWatching = watchProject(ctx, page)
+    stopWatching = watchProject(ctx, page, settings)
     frame.playScene(page)
     synced.noteStudio(kindOf(page.address()))
   })

@@ -321,9 +321,13 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     isLosing: () => !destroyed && words.isLosing(),
   }
 
-  const words = createLastWords(navigation.address, async script => {
+  async function runLast(script: string) {
     await surface.caughtUp()
     return page.runScript(script)
+  }
+  const words = createLastWords(navigation.address, runLast, {
+    at: options.savesAt ?? [],
+    ended: isTaken => events.emit('saved', isTaken),
   })
   events.on('navigate', () => {
     isLost = false
@@ -353,6 +357,7 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     session,
     targetId: () => target,
     hasFrame: frame => frames.has(frame),
+    originOf: popups.originOf,
     popup(popupSession, { targetId, openerFrameId = '' }) {
       const close = () =>
         partition.engine().then(({ browser }) => browser.browser.tell('Target.closeTarget', { targetId }))

@@ -8,7 +8,7 @@ import type { Readable, Writable } from 'node:stream'
 import { pathToFileURL } from 'node:url'
 import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
 import type { Rect } from '../../basic-types.ts'
-import { FEATURES_OFF, findChromium, forgetTabs, QUIET, sandboxFlags } from '../browser.ts'
+import { FEATURES_OFF, findChromium, forgetOldName, forgetTabs, QUIET, sandboxFlags } from '../browser.ts'
 import { connect } from '../connection.ts'
 import { setPreferences } from '../preferences.ts'
 import { HEARD } from './protocol.ts'
@@ -74,6 +74,7 @@ export function openAppWindow({ address, profile, place, log, ended }: AppWindow
   const { x, y, width, height } = place
   setPreferences(profile, allowances(new URL(address).origin))
   forgetTabs(profile)
+  forgetOldName(profile)
   const file = keyFile(profile, isHeard() ? `${address}${HEARD}` : address)
   const args = [
     `--app=${pathToFileURL(file).href}`,

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { sleep } from '../../../common/time.ts'
+import { inTime, sleep } from '../../../common/time.ts'
 import { LocalAiError } from '../../../local-ai/service/failures.ts'
 import type { ArtSummary, Drawn, LocalAi, WriterSummary, Written } from '../../../local-ai/service/types.ts'
 import type { SiteReply } from '../../account/account-site.ts'
@@ -51,12 +51,12 @@ function started(...requests: Json[]) {
     draw: vi.fn<LocalAi['draw']>(async () => DRAWN),
   }
   const relay = new Relay({
-    async api(path, { body }) {
+    async api(path, { body, timeoutMs = 30_000 }) {
       const action = (path.includes('art.php?action=answer') ? 'picture' : path.split('=')[1]) as Action
       const { app_id, ...rest } = body as Json
       expect(app_id).toBe('mine')
       calls.push({ action, body: rest, at: (performance.now() - began) / 1000 })
-      return site[action]?.() ?? reply()
+      return inTime(site[action]?.() ?? reply(), timeoutMs, () => reply(null, 0))
     },
     ...{ localAi, appId: 'mine', version: '1.0.10', build: 'linux', logger: { log() {} } },
     gpuBusy: () => has.recording,
@@ -196,10 +196,10 @@ test.each([
   [null, 'other'],
 ])('%s counts as %s', (error, kind) => expect(readFailure(error).kind).toBe(kind))
 
-test('a picture is delivered, and the site’s refusal of it told as a failure', async () => {
+test('a picture is delivered on a slow line, and the site’s refusal of it told as a failure', async () => {
   const { site, bodies } = started({ id: 1, job_type: 'image' })
-  site.picture = () => reply({ success: false, error: 'x'.repeat(500) })
-  await pass(1)
+  site.picture = () => sleep(100_000).then(() => reply({ success: false, error: 'x'.repeat(500) }))
+  await pass(101)
   expect(bodies('picture')).toEqual([{ id: 1, png_base64: 'iVBOR', width: 2, height: 3 }])
   expect(bodies('answer')).toEqual([{ id: 1, error: 'x'.repeat(300) }])
 })

@@ -24,6 +24,9 @@ import {
 /** Seconds before each try: a chapter that took minutes must not be lost to a blip on its way back. */
 const DELIVERY_WAITS = [0, 2, 5, 10, 20, 30, 45]
 
+/** Some megabytes, on a slow line. */
+const PICTURE_LIMIT_MS = 180_000
+
 /** The site is too slow, or has too much to do, for the moment. */
 const ASK_AGAIN = [408, 429]
 
@@ -58,10 +61,10 @@ export interface Server {
 }
 
 /** The site's reply when it took the body; null when it refused it or could not be reached. */
-async function deliver(post: Post, path: string, body: Json, signal: AbortSignal) {
+async function deliver(post: Post, path: string, body: Json, signal: AbortSignal, limitMs?: number) {
   for (const seconds of DELIVERY_WAITS) {
     if (seconds) await sleep(seconds * 1000, signal)
-    const reply = await post(path, body)
+    const reply = await post(path, body, limitMs)
     if (isTaken(reply)) return reply
     throwIfStopped(signal)
     if (reply.status >= 400 && reply.status < 500 && !ASK_AGAIN.includes(reply.status)) break
@@ -121,7 +124,8 @@ export async function serve(
     if (!pngBase64) throw new PersonError('Local AI finished without a picture. Try again.', { code: 'no picture' })
     await progress.sent()
     throwIfStopped(signal)
-    const reply = await deliver(post, ART_ANSWER, { id, png_base64: pngBase64, width, height }, signal)
+    const picture = { id, png_base64: pngBase64, width, height }
+    const reply = await deliver(post, ART_ANSWER, picture, signal, PICTURE_LIMIT_MS)
     if (!reply) throw notDelivered('Local AI drew the picture, but it did not reach the site. Try again.')
     if (reply.json?.success === false) {
       const said = stringOf(reply.json.error).slice(0, 300)

@@ -19,7 +19,7 @@ export const SHORT_LIMIT_MS = 8_000
 export type Post = (path: string, body: Json, timeoutMs?: number) => Promise<SiteReply>
 export type Note = (level: 'info' | 'warn', message: string) => void
 
-export const isTaken = ({ status }: SiteReply) => status >= 200 && status < 300
+export const isTaken = ({ status, isPage }: SiteReply) => status >= 200 && status < 300 && !isPage
 
 export interface SiteRequest {
   /** Goes back to the site as it came. */

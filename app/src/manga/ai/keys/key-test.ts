@@ -32,9 +32,11 @@ export async function testKey(fetch: Fetch, provider: Provider, key: string): Pr
   const timer = setTimeout(() => limit.abort(), PATIENCE_MS)
   try {
     // A redirect would take the key along.
-    const { status, body } = await fetch(provider.test, { headers, redirect: 'manual', signal: limit.signal })
-    body?.cancel().catch(() => {})
-    return verdictOf(provider, status)
+    const answer = await fetch(provider.test, { headers, redirect: 'manual', signal: limit.signal })
+    answer.body?.cancel().catch(() => {})
+    // A firewall's page in the company's place: the companies answer none.
+    if (answer.ok && /html/i.test(answer.headers.get('content-type') ?? '')) throw new Error('A page answered.')
+    return verdictOf(provider, answer.status)
   } catch {
     return refusal(`Could not reach ${provider.label}. Check your internet connection and try again.`, 'offline')
   } finally {

@@ -147,15 +147,18 @@ test('the earliest file is read, a broken one set aside, and a failed write chan
   expect([existsSync(broken.file), readFileSync(`${broken.file}.bad`, 'utf8')]).toEqual([false, '{"keys":'])
 })
 
-test.each([
+const NOT_REACHED = { ok: false, code: 'offline', error: expect.stringContaining('Could not reach Groq.') }
+
+test.each<[provider: string, status: number, result: unknown, type?: string]>([
   ['openai', 200, { ok: true }],
   ['fal', 403, { ok: true, unchecked: true }],
   ['minimax', 500, { ok: true, unchecked: true }],
   ['google', 403, 'Google Gemini did not accept this key.'],
   ['groq', 429, 'Groq says this key is out of credit'],
   ['groq', 307, 'Groq answered with an error (307).'],
-  ['groq', 0, { ok: false, code: 'offline', error: expect.stringContaining('Could not reach Groq.') }],
-])('the test of a saved key of %s, answered %i', async (provider, status, result) => {
+  ['groq', 0, NOT_REACHED],
+  ['groq', 200, NOT_REACHED, 'text/html'],
+])('the test of a saved key of %s, answered %i', async (provider, status, result, type = 'application/json') => {
   const { store, fetch, save } = keyStore()
   vi.useFakeTimers()
   save(provider)
@@ -164,7 +167,7 @@ test.each([
       'manual',
       expect.stringContaining(keyOf(provider)),
     ])
-    if (status) return new Response('', { status })
+    if (status) return new Response('', { status, headers: { 'content-type': type } })
     return new Promise((_resolve, reject) => options?.signal?.addEventListener('abort', reject))
   })
   const tested = store.test(provider, '')
@@ -238,4 +241,28 @@ test('AI set-up tests a key before it saves it, for the person who gave it', asy
   ])
   ctx.account!.token.clear()
   expect(await shell('ai.choose', 'manga', 'plan')).toEqual({ ok: false, error: 'Sign in first.' })
+})
+
+test('a key that is given later takes over from those that do its work, and leaves all else as it was', async () => {
+  const { shell, desktop, ask } = await startManga()
+  desktop.answers.fetch = async () => new Response()
+  await ask('xm:ownkey-choose', {})
+  const steps: [provider: string, text: string | undefined, image: string | undefined][] = [
+    ['anthropic', 'anthropic', undefined],
+    // The second key that pictures need.
+    ['openai', 'anthropic', 'openai'],
+    ['google', 'google', 'google'],
+    ['bfl', 'google', 'bfl'],
+    ['openai', 'openai', 'openai'],
+    ['mistral', 'mistral', 'openai'],
+  ]
+  for (const [provider, text, image] of steps) {
+    await shell('ai.key', 'manga', { provider, key: keyOf(provider) })
+    const { choice } = await ask('xm:ownkey-status')
+    expect([choice.text?.provider, choice.image?.provider], provider).toEqual([text, image])
+  }
+  const chosen = { provider: 'openai', model: 'gpt-image-1' }
+  await ask('xm:ownkey-choose', { image: chosen })
+  await shell('ai.key', 'manga', { provider: 'openai', key: keyOf('openai-renewed') })
+  expect((await ask('xm:ownkey-status')).choice).toMatchObject({ text: { provider: 'mistral' }, image: chosen })
 })

@@ -146,6 +146,11 @@ export function createOwnKey({ dir, keychain, fetch }: { dir: string; keychain: 
     setOwner(tag: string) {
       owner = isOwnerTag(tag) ? tag : ''
     },
+    /** Keys were saved, and the keyring that has them is closed. */
+    isLocked() {
+      const { keys, raw } = current()
+      return !keys.size && raw.size > 0 && !isUsable()
+    },
     /** Null leaves the request as it is. */
     headersFor: (url: string, headers: Headers, keysStayOff: boolean) =>
       keysStayOff || !AI_PATH.test(url) ? null : withKeys(headers, current()),

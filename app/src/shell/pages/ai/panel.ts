@@ -46,7 +46,7 @@ export function tellPanels(message: AiEvent) {
 const askAdult = () =>
   QF.sheet({
     title: 'A writer for adults',
-    text: 'Uncensored writers write mature scenes when your story asks for them. They are for adults only. Nothing sexual involving minors is ever written, whatever the model.',
+    text: 'Uncensored writers write mature scenes when your story asks for them. They are for adults only. Nothing sexual involving minors is allowed, whatever the model.',
     buttons: [
       { label: 'Cancel', value: false },
       { label: 'I’m 18 or older', kind: 'primary', value: true },
