@@ -101,12 +101,15 @@ test('a note of a killed export that is damaged or of another studio takes nothi
   }
 }, 60_000)
 
-test('what is no note of a half-made book takes no finished one away', async () => {
+test('what is no note of a half-made book takes no finished one away, and that of one whose drive is away stays', async () => {
   const { book, home, studio } = testStudio()
   const { pid, dir } = await book([sentences(1)])
   const notes = unfinishedIn(studio.paths.userData)
   mkdirSync(notes, { recursive: true })
   writeFileSync(join(notes, pid.slice(0, -1)), dir)
   writeFileSync(join(notes, `${pid}.tmp`), dir)
+  const later = join(notes, 'plater')
+  writeFileSync(later, join(home, 'away/plater'))
   expect(testStudio({ home }).studio.list()).toMatchObject([{ id: pid }])
+  expect(existsSync(later)).toBe(true)
 })

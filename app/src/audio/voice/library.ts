@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { PersonError } from '../../common/errors.ts'
 import { writeFileAtomic } from '../../common/files/atomic-file.ts'
@@ -315,7 +315,7 @@ export class VoiceLibrary {
     }
     const sample = join(this.myDir, card.file)
     try {
-      copyFileSync(wav, sample)
+      writeFileAtomic(sample, readFileSync(wav))
       this.writeCard(key, card)
     } catch (error) {
       rmSync(sample, { force: true })

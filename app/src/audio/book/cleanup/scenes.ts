@@ -1,5 +1,5 @@
 /** A line that only marks a scene break: a few stars, dashes or the like. */
-export const SCENE_RX = /^\s*(?:(?:[*∗＊•·~#=+—–-]\s*){1,7}|⁂\s*|§\s*)$/
+export const SCENE_RX = /^\s*(?:(?:[*∗＊•·◇◆~#=+—–-]\s*){1,7}|⁂\s*|§\s*)$/
 
 /** Takes the scene-break lines out; `scenes` are the indexes of the paragraphs that start a new scene. */
 export function sceneBreaks(paragraphs: readonly string[]) {

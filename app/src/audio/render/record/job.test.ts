@@ -235,19 +235,19 @@ describe('what goes wrong', () => {
   })
 
   test.each([
-    ['no_model', 'kokoro', 'done'],
-    ['no_engine', 'service:openai', 'done'],
-    ['no_engine', 'kokoro', 'failed'],
+    ['no_model', 'kokoro', 'done', 2],
+    ['no_engine', 'service:openai', 'done', 1],
+    ['no_engine', 'kokoro', 'failed', 2],
   ])(
     'without the listen-back the takes wait for it, and the job is done, unless its voices are gone too: %s, %s',
-    async (code, voices, state) => {
+    async (code, voices, state, takes) => {
       const services = {
-        async speak(_id: string, { out }: { out: string }) {
-          writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
+        async speak(_id: string, { text, out }: { text: string; out: string }) {
+          await request({ cmd: 'speak', engine: 'kokoro', items: [{ id: '1', text, out, voice: {} }] }, () => {})
           return 1
         },
       }
-      const { record, engine, statuses } = book(sentences(2), { engine: voices }, { services })
+      const { record, engine, statuses, chapter } = book([sentence(0), 'It was.'], { engine: voices }, { services })
       const { request } = engine
       const gone = new PersonError('The listening check’s model isn’t on this computer.', { code })
       engine.request = (order, onEvent) => (order.cmd === 'check' ? Promise.reject(gone) : request(order, onEvent))
@@ -255,6 +255,8 @@ describe('what goes wrong', () => {
       expect(statuses()).toBe('ok ok')
       engine.request = request
       expect((await record()).job).toMatchObject({ spoken: 0, heardOnly: 2 })
+      // A short sentence has a second take, but for money only when it is recorded.
+      expect(chapter.lines.map(line => line.takes.length)).toEqual([1, takes])
     },
   )
 

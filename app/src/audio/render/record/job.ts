@@ -101,7 +101,7 @@ async function record(session: Session) {
 
   const all = [...spoken, ...heardOnly]
   const isHeard = booth.options.checkAvailable?.(engineId) !== false && (await listenBack(session, all))
-  if (isHeard && project.data.settings.autoFix !== false && !job.noFix) await retake(session, all)
+  if (isHeard && project.data.settings.autoFix !== false && !job.noFix) await retake(session, all, heardOnly)
   tellUnsaid(session)
   if (isHeard) booth.progress(job, 'done', job.made, job.made)
 }

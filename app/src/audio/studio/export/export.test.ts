@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { basename, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { messageOf } from '../../../common/errors.ts'
@@ -348,11 +348,7 @@ describe('export', () => {
       readdirSync(outDir, { recursive: true, withFileTypes: true })
         .filter(entry => entry.isFile())
         .map(({ parentPath, name }) => [name, readFileSync(join(parentPath, name), 'base64')])
-    const older = join(outDir, 'Store files/09 - Cut since.MP3')
-    mkdirSync(dirname(older), { recursive: true })
-    writeFileSync(older, '')
     await studio.exportBook(pid, { outDir, format })
-    expect(existsSync(older)).toBe(format !== 'store')
     const [earlier, { lastExport }] = [kept(), studio.project(pid).data]
     await studio.update(pid, { settings: { loudness: -23 } })
     await studio.renameChapter(pid, cids[0], 'The Quay')
@@ -489,26 +485,32 @@ describe('export', () => {
     expect(studio.cancelExport()).toBe(false)
   })
 
-  test('a chapter’s file goes once the chapter has another name or place; the person’s own stay', async () => {
-    const { studio, pid, cids, outDir } = await recorded([sentences(1), sentences(1), sentences(1)])
-    await studio.update(pid, { credits: { open: false, close: false } })
-    await studio.exportBook(pid, { outDir, format: 'mp3' })
-    writeFileSync(join(outDir, '02 - My notes.mp3'), 'mine')
-    // By the person, or by another book that was exported into the same folder.
-    writeFileSync(join(outDir, '03 - Chapter 3.mp3'), 'made anew')
-    await studio.exportBook(pid, { outDir, format: 'flac' })
-    await studio.renameChapter(pid, cids[0], 'The Quay')
-    await studio.removeChapter(pid, cids[1])
-    await studio.removeChapter(pid, cids[2])
-    await studio.exportBook(pid, { outDir, format: 'mp3' })
-    const there = readdirSync(outDir).sort()
-    expect(there.filter(name => name.endsWith('.mp3'))).toEqual([
-      '01 - The Quay.mp3',
-      '02 - My notes.mp3',
-      '03 - Chapter 3.mp3',
-    ])
-    expect(there.filter(name => name.endsWith('.flac'))).toHaveLength(3)
-  })
+  test.each([
+    ['mp3', '.'],
+    ['store', 'Store files'],
+  ])(
+    'in %s a chapter’s file goes once the chapter has another name or place; the person’s own stay',
+    async (format, folder) => {
+      const { studio, pid, cids, outDir } = await recorded([sentences(1), sentences(1), sentences(1)])
+      const set = join(outDir, folder)
+      await studio.update(pid, { credits: { open: false, close: false } })
+      await studio.exportBook(pid, { outDir, format })
+      writeFileSync(join(set, '02 - My notes.mp3'), 'mine')
+      // By the person, or by another book that was exported into the same folder.
+      writeFileSync(join(set, '03 - Chapter 3.mp3'), 'made anew')
+      await studio.exportBook(pid, { outDir, format: 'flac' })
+      await studio.renameChapter(pid, cids[0], 'The Quay')
+      await studio.removeChapter(pid, cids[1])
+      await studio.removeChapter(pid, cids[2])
+      await studio.exportBook(pid, { outDir, format })
+      expect(readdirSync(set).filter(name => /^\d.*\.mp3$/.test(name))).toEqual([
+        '01 - The Quay.mp3',
+        '02 - My notes.mp3',
+        '03 - Chapter 3.mp3',
+      ])
+      expect(readdirSync(outDir).filter(name => name.endsWith('.flac'))).toHaveLength(3)
+    },
+  )
 
   test('a converter that won’t start fails it in words that the page explains', async () => {
     const { studio, pid, outDir } = await recorded([sentences(2)])

@@ -1,6 +1,5 @@
 // The last step of an audiobook: its parts become the finished files.
 
-import { readdirSync } from 'node:fs'
 import { basename, isAbsolute, join } from 'node:path'
 import { messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
 import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
@@ -57,9 +56,7 @@ async function encode({ studio, book, work, isBusy, signal, format, parts, detai
 
 /** Gives the files their place and notes them there. */
 function finish({ book, format, outDir, work }: Making, made: Omit<LastExport, 'at' | 'format' | 'outDir'>) {
-  // An older set would be uploaded with this one.
-  const older = format === 'store' ? readdirSync(outDir).filter(name => /\.mp3$/i.test(name)) : []
-  putInPlace(work, outDir, older)
+  putInPlace(work, outDir)
   const chapters = book.data.lastExport?.chapters
   const files = made.files.map(file => join(outDir, basename(file)))
   const timings = made.timings && join(outDir, basename(made.timings))

@@ -12,14 +12,11 @@ const earlierIn = (work: string) => join(work, '.earlier')
 
 const namesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder) : [])
 
-/**
- * Gives the files their place in the person's folder, also that of the `older` ones. When it fails, `clearWork` puts the
- * earlier ones back.
- */
-export function putInPlace(work: string, outDir: string, older: readonly string[] = []) {
+/** Gives the files their place in the person's folder. When it fails, `clearWork` puts the earlier ones back. */
+export function putInPlace(work: string, outDir: string) {
   const names = readdirSync(work)
   mkdirSync(earlierIn(work))
-  for (const name of [...older, ...names])
+  for (const name of names)
     if (statSync(join(outDir, name), { throwIfNoEntry: false })?.isFile())
       renameSync(join(outDir, name), join(earlierIn(work), name))
   for (const name of names) renameSync(join(work, name), join(outDir, name))

@@ -5,6 +5,9 @@ import { messageOf } from '../../../common/errors.ts'
 import { type KnownChapter, placesNow } from '../../../common/records/same-chapters.ts'
 import { listOf, stringOf } from '../../../common/values.ts'
 import { bringRecorded, bringSpeakers } from '../../book/project/recorded-elsewhere.ts'
+import { isToRecord } from '../../book/project/to-record.ts'
+import { isWholeChapter, linesToSpeak } from '../../render/record/plan.ts'
+import type { RecordingJob } from '../../render/record/recorder.ts'
 import type { StudioCore } from '../core.ts'
 import { addJob } from '../recording/jobs.ts'
 import { inSlices } from '../slices.ts'
@@ -144,14 +147,21 @@ function takeMoves(look: Look) {
     book.save()
     return made
   }
+  const waiting = new Map<string, RecordingJob>()
+  for (const job of studio.recorder.jobs)
+    if (job.pid === book.id && book.has(job.cid))
+      for (const { id } of linesToSpeak(book.chapter(job.cid), job)) waiting.set(id, job)
   const { changed, emptied } = followMoves({ book, read, matches, isSame, isNews, make })
-  const waited = studio.recorder.jobs.some(({ pid, cid }) => pid === book.id && changed.has(cid))
   if (changed.size) book.save()
   for (const cid of emptied) takeOutChapter(studio, book, cid)
   for (const cid of changed)
     if (book.has(cid)) {
       if (found.added.every(({ id }) => id !== cid)) found.edited.push({ id: cid, title: book.titleOf(cid), lines: 0 })
-      if (waited) addJob(studio, book, cid)
+      // What waits to be recorded goes along, and nothing else that is left in the chapter that it comes to.
+      const left = book.chapter(cid).lines.filter(isToRecord)
+      const came = left.filter(({ id }) => (waiting.get(id)?.cid ?? cid) !== cid).map(({ id }) => id)
+      const isWhole = left.every(({ id }) => waiting.has(id) && isWholeChapter(waiting.get(id)!))
+      if (came.length) addJob(studio, book, cid, isWhole ? {} : { lineIds: came })
     }
   return changed
 }

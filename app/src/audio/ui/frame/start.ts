@@ -21,6 +21,8 @@ import { showsBook } from './page-state.ts'
 import { life, tellPlace, tellPlaceAnew } from './place-shown.ts'
 
 const NOTICE_MS = 3000
+/** It names folders, and something to do. */
+const FOLDER_NOTICE_MS = 60_000
 /** These show where their work does: on the waiting card, and on the Voices and Cast steps. */
 const SHOWN_IN_PLACE = new Set(['import', 'cast', 'castVoices'])
 const BACK_BUTTON = 3
@@ -98,7 +100,8 @@ function listen() {
   A.on('activity', onActivity)
   A.on('record', onRecord)
   A.on('line', line => A.project.onLine(line))
-  A.on('notice', ({ kind, text }) => text && !SHOWN_IN_PLACE.has(kind) && A.toast(text, '', NOTICE_MS))
+  const timeOf = (kind: string) => (kind === 'folder' ? FOLDER_NOTICE_MS : NOTICE_MS)
+  A.on('notice', ({ kind, text }) => text && !SHOWN_IN_PLACE.has(kind) && A.toast(text, '', timeOf(kind)))
   A.on('account', setAccount)
   A.on('library', ({ pid, saved }) => saved && showsBook(pid) && A.project.reload())
   A.on('pause', () => A.player.pause())

@@ -4,6 +4,7 @@
 import { directionOf } from '../../../common/language/every-script.ts'
 import { plural } from '../../../common/text.ts'
 import { h, iconBtn } from '../../../shell/kit/elements.ts'
+import { saveOnClose } from '../../../shell/kit/own-page.ts'
 import { speak } from '../../../shell/kit/spoken.ts'
 import { takeTurns } from '../../../shell/kit/turns.ts'
 import { badge } from '../kit/controls.ts'
@@ -45,7 +46,9 @@ async function openChapter(draft: Draft, i: number, button: Element) {
   // The window stays until the studio has taken the change, so that a refusal costs no typed words.
   const split = () => draft.edit({ type: 'split', i, at: area.selectionStart, text: area.value })
   const save = () => area.value === shown || draft.edit({ type: 'text', i, text: area.value })
-  A.modal({
+  // A quit or a reload takes the window without its question.
+  const endSaveOnClose = saveOnClose(async () => save())
+  await A.modal({
     title: chapters[i].title,
     wide: true,
     sticky: true,
@@ -57,6 +60,7 @@ async function openChapter(draft: Draft, i: number, button: Element) {
       { label: 'Save changes', kind: 'primary', check: save },
     ],
   })
+  endSaveOnClose()
 }
 
 function chapterRow(draft: Draft, i: number, onTick: (i: number, event: MouseEvent) => void) {

@@ -31,7 +31,7 @@ export function recordedWords(chapter: Pick<ChapterRow, 'stats' | 'words' | 'ren
 }
 
 export const checkedWords = ({ by, fixed }: ChapterReview) =>
-  (by === 'app' ? 'The listen-back heard every sentence right' : 'You listened and it sounded right') +
+  (by === 'app' ? 'The listen-back flagged nothing' : 'You listened and it sounded right') +
   (fixed ? ` (fixed ${plural(fixed, 'time')})` : '')
 
 /** Where new chapters would come from; '' for a book that gets none. */

@@ -1,7 +1,10 @@
 // What the person does to a book's chapters. Each is answered when the book has changed, or has not.
 
 import { plural } from '../../../../common/text.ts'
+import { stringOf } from '../../../../common/values.ts'
 import { h } from '../../../../shell/kit/elements.ts'
+import { saveOnClose } from '../../../../shell/kit/own-page.ts'
+import { readStored, store } from '../../../../shell/kit/stored.ts'
 import type { ChapterRow, RecordRequest } from '../../../studio/types.ts'
 import { type Book, showsBook } from '../../frame/page-state.ts'
 import { field } from '../../kit/controls.ts'
@@ -45,12 +48,17 @@ export async function removeChapter(pid: string, { id, title }: ChapterRow) {
 }
 
 export async function addChapter({ id }: Book) {
-  const [title, text] = [h('input', { type: 'text' }), h('textarea', { rows: 12 })]
+  // A quit or a reload takes the window without its question, and may be called off: what is typed waits for the next one.
+  const key = `new-chapter-${id}`
+  const kept = stringOf(readStored(key))
+  const [title, text] = [h('input', { type: 'text' }), h('textarea', { rows: 12, value: kept })]
+  const endSaveOnClose = saveOnClose(async () => store(key, text.value || null))
 
   /** A refusal leaves the window open, with the text in it. */
   async function add() {
     if (!text.value.trim()) return true
     A.project.set(await A.call('project.addChapter', id, title.value.trim(), text.value))
+    store(key, null)
     return true
   }
 
@@ -61,6 +69,9 @@ export async function addChapter({ id }: Book) {
     body: [field('Title', title), field('Text', text)],
     buttons: [{ label: 'Cancel' }, { label: 'Add', kind: 'primary', check: add }],
   })
+  endSaveOnClose()
+  // Closed as it was found, nobody was asked about it.
+  if (text.value !== kept) store(key, null)
 }
 
 /** `read` is told as soon as the reading has ended, before the person is asked what to do with the new chapters. */

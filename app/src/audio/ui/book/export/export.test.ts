@@ -63,7 +63,8 @@ test('details are saved together, never with an empty title, and also when the w
   await it.page.clock.runFor(500)
   await it.page.getByText('What to write when you upload').click()
   await it.sees('(voice: Everett)')
-  expect(it.calls('project.update')).toMatchObject([[pid, { title, credits: { open: true, close: true } }]])
+  const typed = { title, narratorCredit: 'Everett (AI)', credits: { open: true, close: true } }
+  expect(it.calls('project.update')).toEqual([[pid, typed]])
   await it.page.getByRole('group', { name: 'Storytel' }).getByRole('button').click()
   expect(await it.page.evaluate(() => navigator.clipboard.readText())).toBe('Everett (AI)')
 

@@ -75,6 +75,7 @@ export async function showStoreFiles({ files, outDir, sample, sampleFrom }: Expo
       h('ul.rows.store-check', store.items.map(checkRow)),
       sampleFrom && h('small.dim', sampleWords(sampleFrom)),
       h('small.dim', 'The check is saved beside the files as “Store check.txt”. Stores run their own checks as well.'),
+      h('small.dim', 'The next export takes the place of every MP3 in that folder.'),
       h('div.line-up', sample ? playButton('Play the sample', sample) : playButton('Play the first file', files[0])),
     ],
     buttons: CLOSE_OR_SHOW,

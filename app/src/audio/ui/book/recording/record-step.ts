@@ -81,7 +81,7 @@ function whatNext({ id, stats, chapters }: Book, isNext: boolean) {
     heardRight > 0 &&
       btn('', 'check-check', `Trust the listen-back for ${heardRight}`, () => trustListenBack(id), {
         title:
-          'The app listened to every sentence after recording it. Chapters where it heard every word right are marked as checked; chapters with anything flagged stay for you to hear.',
+          'The app listened to every sentence after recording it. Chapters where it flagged nothing are marked as checked, though it can miss a wrong word; chapters with anything flagged stay for you to hear.',
       }),
     btn(first ? '' : 'primary', 'download', 'Export', () => A.project.goTab('export')),
   )
