@@ -6,8 +6,6 @@ import type { Person } from './people.ts'
 import type { Services } from './services.ts'
 
 export const API = '/wp-json/quillane/v1'
-const TRIES = 5
-const MINUTE = 60_000
 
 const profile = ({ id, email, name }: Person) => ({ id, email, name })
 
@@ -22,8 +20,6 @@ export const withAccount =
   }
 
 export function accounts({ people }: Services): Routes {
-  const misses = new Map<string, number[]>()
-
   const papers = (person: Person) => ({
     ok: true,
     token: people.giveAccountToken(person),
@@ -35,13 +31,10 @@ export function accounts({ people }: Services): Routes {
 
   return {
     [`POST ${API}/login`]({ fields }) {
-      const email = String(fields.email).toLowerCase()
-      const recent = (misses.get(email) ?? []).filter(at => Date.now() - at < MINUTE)
-      if (recent.length >= TRIES) return refuse('Too many tries. Wait a minute, then try again.', 429)
-      const person = people.byEmail(email)
-      if (person && person.password === fields.password) return answer(papers(person))
-      misses.set(email, [...recent, Date.now()])
-      return refuse('Wrong email or password.', 401, { suggest: person ? 'forgot' : 'register' })
+      const person = people.withPassword(fields.email, fields.password)
+      if (person === 'wait') return refuse('Too many tries. Wait a minute, then try again.', 429)
+      if (person) return answer(papers(person))
+      return refuse('Wrong email or password.', 401, { suggest: people.byEmail(fields.email) ? 'forgot' : 'register' })
     },
     [`POST ${API}/register`]({ fields }) {
       const { email, password, agree_tos } = fields

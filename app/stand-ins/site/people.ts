@@ -24,6 +24,8 @@ export interface Session {
 /** Plain data, so that a run can go on where the last one ended. */
 export interface Held {
   people: Person[]
+  /** The highest id that was ever given: papers of somebody who is gone must not open the next one's account. */
+  lastId?: number
   /** Account tokens, app tokens, hand-offs and attestations, each to a person's id. */
   accountTokens: Record<string, number>
   appTokens: Record<string, number>
@@ -74,7 +76,11 @@ function take(table: Record<string, number>, paper: unknown) {
   return id
 }
 
+const TRIES = 5
+const MINUTE = 60_000
+
 export function people(held: Held) {
+  const misses = new Map<string, number[]>()
   const byId = (id: number | undefined) => held.people.find(person => person.id === id) ?? null
   const give = (table: Record<string, number>, person: Person, prefix = '') => {
     const paper = prefix + secret()
@@ -86,12 +92,24 @@ export function people(held: Held) {
     return Object.hasOwn(held.sessions, key) ? held.sessions[key]! : null
   }
 
+  const byEmail = (email: unknown) =>
+    held.people.find(person => person.email === String(email).trim().toLowerCase()) ?? null
+
   return {
-    byEmail: (email: unknown) =>
-      held.people.find(person => person.email === String(email).trim().toLowerCase()) ?? null,
+    byEmail,
+    /** Whose password it is; 'wait' after too many wrong ones, at whichever door. */
+    withPassword(email: unknown, password: unknown) {
+      const name = String(email).trim().toLowerCase()
+      const recent = (misses.get(name) ?? []).filter(at => Date.now() - at < MINUTE)
+      if (recent.length >= TRIES) return 'wait'
+      const person = byEmail(email)
+      if (person && person.password === password) return person
+      misses.set(name, [...recent, Date.now()])
+      return null
+    },
     add(email: string, password: string) {
-      const id = Math.max(0, ...held.people.map(person => person.id)) + 1
-      const person: Person = { id, email: email.toLowerCase(), name: email.split('@')[0]!, password }
+      held.lastId = Math.max(held.lastId ?? 0, ...held.people.map(person => person.id)) + 1
+      const person: Person = { id: held.lastId, email: email.toLowerCase(), name: email.split('@')[0]!, password }
       held.people.push(person)
       return person
     },

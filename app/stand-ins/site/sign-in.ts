@@ -84,10 +84,13 @@ export function signIn({ people }: Services): Routes {
 
     'GET /login': () => page('Sign in', `<h1>Sign in</h1>${form('Sign in')}`),
     'POST /login'({ fields }) {
-      const person = people.byEmail(fields.email)
-      if (person?.password !== fields.password)
-        return page('Sign in', `<p>Wrong email or password.</p>${form('Sign in')}`)
-      return redirect('/dashboard/', { 'Set-Cookie': people.openSession(person!) })
+      const person = people.withPassword(fields.email, fields.password)
+      if (!person || person === 'wait')
+        return page(
+          'Sign in',
+          `<p>${person ? 'Too many tries. Wait a minute.' : 'Wrong email or password.'}</p>${form('Sign in')}`,
+        )
+      return redirect('/dashboard/', { 'Set-Cookie': people.openSession(person) })
     },
     'GET /logout': ask => redirect('/login', { 'Set-Cookie': people.closeSession(ask) }),
 
@@ -100,8 +103,8 @@ export function signIn({ people }: Services): Routes {
     },
     'POST /desktop-signin.php'({ fields }) {
       const known = [...browsers.values()].find(({ rid }) => rid === fields.r)
-      const person = people.byEmail(fields.email)
-      if (!known || person?.password !== fields.password) return redirect('/desktop-signin.php?done=0')
+      const person = known && people.withPassword(fields.email, fields.password)
+      if (!known || !person || person === 'wait') return redirect('/desktop-signin.php?done=0')
       Object.assign(known, { person, grant: randomBytes(32).toString('hex') })
       return redirect(`http://127.0.0.1:${known.port}/xt-signin?r=${known.rid}&grant=${known.grant}`)
     },
