@@ -6,7 +6,7 @@ import { plain } from './value-rules.ts'
 
 const ID = 'cabcdef'
 const BOOK = { ws: 'write', id: 12, title: 'A', more: 1 }
-const arts = Array.from({ length: 20 }, (_, n) => ({ file: `art-${n}.png` }))
+const arts = Array.from({ length: 104 }, (_, n) => ({ file: `art-${n}.png` }))
 
 test.each<[string, object, object]>([
   ['its own id and unknown keys', { id: 'cother1', extra: 1 }, { id: ID, v: 1 }],
@@ -16,7 +16,7 @@ test.each<[string, object, object]>([
   ['texts', { title: `a\0${'b'.repeat(300)}`, author: { toString: 1 } }, { title: `a${'b'.repeat(199)}`, author: '' }],
   ['notes that are empty', { aboutFrom: 'notes' }, { aboutFrom: '' }],
   ['numbers', { turn: -4, fit: { x: '0.25', y: 'far', zoom: 9 } }, { turn: 0, fit: { x: 0.25, y: 0.5, zoom: 3 } }],
-  ['twenty artworks', { arts, art: 'art-2.png' }, { arts: arts.slice(4), art: 'art-19.png' }],
+  ['over a hundred artworks', { arts, art: 'art-2.png' }, { arts: arts.slice(4), art: 'art-103.png' }],
   ['artworks that are none', { arts: [{ file: '../art-1.png' }, null], art: 'art-1.png' }, { arts: [], art: '' }],
   [
     'wearers',

@@ -8,8 +8,9 @@ import { cleanDesign } from './clean-design.ts'
 import type { ArtEntry, CoverDoc } from './types.ts'
 import { number, oneOf, share, text, time } from './value-rules.ts'
 
-/** Artworks, and designs, that a project keeps. */
-export const MOST_KEPT = 16
+/** Artworks that a project keeps. What is one too many is deleted, so it is more than anybody draws for a cover. */
+export const MOST_ARTS = 100
+const MOST_DESIGNS = 16
 const MOST_ALSO = 8
 const GENRE_IDS = GENRES.map(({ id }) => id)
 
@@ -59,7 +60,7 @@ export function cleanDoc(value: unknown, id: string): CoverDoc {
   const fit = recordOf(doc.fit)
   const book = cleanLink(doc.book)
   const about = text(doc.about, 3000)
-  const arts = cleanList(doc.arts, cleanArt).slice(-MOST_KEPT)
+  const arts = cleanList(doc.arts, cleanArt).slice(-MOST_ARTS)
   return {
     v: 1,
     id,
@@ -86,7 +87,7 @@ export function cleanDoc(value: unknown, id: string): CoverDoc {
     art: artInUse(arts, doc.art),
     arts,
     design: cleanDesign(doc.design),
-    designs: cleanList(doc.designs, cleanDesign).slice(-MOST_KEPT),
+    designs: cleanList(doc.designs, cleanDesign).slice(-MOST_DESIGNS),
     turn: number(doc.turn, 0, 100_000, 0),
     fit: { x: share(fit.x, 0.5), y: share(fit.y, 0.5), zoom: number(fit.zoom, 1, 3, 1) },
   }

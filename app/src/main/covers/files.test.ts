@@ -38,12 +38,12 @@ test('one artwork too many takes neither the one in use nor an own picture', asy
   const png = await plainPicture(2, 3).png().toBuffer()
   const add = (own = false) => store.addArtwork(id, png, { w: 2, h: 3, prompt: '', seed: 1, model: '', own }).art.file
   const [mine, chosen, other] = [add(true), add(), add()]
-  for (let n = 3; n < 16; n++) add()
+  for (let n = 3; n < 100; n++) add()
   store.write({ ...store.existing(id), art: chosen })
   const newest = add()
   const files = suite.files(id)
   expect([mine, chosen, other, newest].map(file => files.includes(file))).toEqual([true, true, false, true])
-  expect(read(id).arts).toHaveLength(16)
+  expect(read(id).arts).toHaveLength(100)
 })
 
 test('what is no picture changes nothing', async () => {

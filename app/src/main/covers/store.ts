@@ -19,7 +19,7 @@ import { writeFileAtomic } from '../../common/files/atomic-file.ts'
 import { ANY, isNewer, savedByNewer } from '../../common/files/form-version.ts'
 import { readJson } from '../../common/files/json-file.ts'
 import { isRecord, recordOf, stringOf } from '../../common/values.ts'
-import { cleanDoc, isArtName, isCoverId, MOST_KEPT } from './clean.ts'
+import { cleanDoc, isArtName, isCoverId, MOST_ARTS } from './clean.ts'
 import type { AddedArt, ArtEntry, CoverDoc, CoverRow } from './types.ts'
 import { randomTail } from './value-rules.ts'
 
@@ -78,7 +78,7 @@ function headOf(file: string) {
 
 /** Room for one more: the oldest goes for good, but never the one in use, and the person's own pictures last. */
 function withRoom({ arts, art }: CoverDoc) {
-  if (arts.length < MOST_KEPT) return arts
+  if (arts.length < MOST_ARTS) return arts
   const others = arts.filter(({ file }) => file !== art)
   const leaving = others.find(({ own }) => !own) ?? others[0]
   return arts.filter(entry => entry !== leaving)

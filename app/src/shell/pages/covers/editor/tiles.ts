@@ -1,12 +1,12 @@
 // Small pictures of the cover with another artwork or another lettering. They are drawn one after another, so that the
-// cover itself never waits behind sixteen of them, and kept while nothing that shows in them changes.
+// cover itself never waits behind dozens of them, and kept while nothing that shows in them changes.
 
 import type { AnyDesign } from '../../../covers/classic/index.ts'
 import { coverSize } from '../../../covers/cover-sizes.ts'
 import { heightAt, loadArt, newCanvas, overArt, paintCover, readyAt } from '../pictures.ts'
 import type { Editor } from './types.ts'
 
-const MOST_TILES = 48
+const MOST_TILES = 150
 
 export const shapeOf = ({ doc }: Editor) => `${coverSize(doc.size).w} / ${coverSize(doc.size).h}`
 
