@@ -2,6 +2,7 @@
 
 import { readFileSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
+import { sleep } from '../../src/common/time.ts'
 import { shelf } from '../../stand-ins/site/books.ts'
 import { ADA } from '../../stand-ins/site/people.ts'
 import { aiQueue } from '../../stand-ins/site/relay.ts'
@@ -13,6 +14,7 @@ const { shell, memory, world, services, dialogs, ask, inMain, press, sees } = su
 afterAll(() => suite.end())
 
 const IDEA = 'A ferry comes back with one passenger too many.'
+const IDEA_BOX = '#xtSsPremiseText'
 const { jobs } = aiQueue(services)
 const book = () => shelf(services).of(ADA)[0]
 const onScreen = () => suite.inPage('write', 'chapterText.value')
@@ -42,6 +44,10 @@ test('a writer is chosen, and Home shows it download', async () => {
   await setUp.getByRole('button', { name: 'Close', exact: true }).click()
   await shell.getByText(`Getting ${WRITER.name} ready`).waitFor()
   await shell.getByText(/^The download is paused/).waitFor()
+  await suite.ask('nav.open', 'write', { path: '/dashboard/start.php' })
+  await suite.sees('write', IDEA_BOX)
+  await suite.type('write', IDEA_BOX, 'A ferry that')
+  await shell.getByRole('button', { name: 'Home', exact: true }).click()
 
   await shell.getByRole('button', { name: 'See the download' }).click()
   await setUp.getByRole('radio', { name: /^On this computer/ }).click()
@@ -49,6 +55,12 @@ test('a writer is chosen, and Home shows it download', async () => {
   await row.getByText('In use').waitFor()
   await setUp.getByRole('button', { name: 'Close', exact: true }).click()
   await shell.locator('.chip.ai', { hasText: WRITER.name }).waitFor()
+
+  // Neither the first writer nor a new sign-in takes away what somebody is typing.
+  await expect.poll(() => inMain(ctx => ctx.prefs.get('routes').write)).toBe('local')
+  await inMain(ctx => ctx.beginSitesAnew())
+  await sleep(1000)
+  expect(await suite.inPage('write', `document.querySelector('${IDEA_BOX}').value`)).toBe('A ferry that')
 }, 60_000)
 
 test('an idea on Home becomes a plan and a chapter, word by word from the engine', async () => {

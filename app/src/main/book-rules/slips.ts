@@ -30,7 +30,7 @@ export function spacing(text: string, chapter: number, report: Report, habits: H
     report.add('spacing', chapter, index, quote, `A space before “${mark}”`, endsNothing ? {} : { fix: mark })
   }
   for (const { 0: quote, 1: mark, 2: capital, index } of text.matchAll(/(?<=\p{Ll}{2})([,;!?.])(\p{Lu})(?=\p{Ll})/gu)) {
-    const address = /\w\.\w+\.\w/.test(text.slice(Math.max(0, index - 20), index + 20))
+    const address = /\w\.\w+[.@]\w/.test(text.slice(Math.max(0, index - 20), index + 20))
     if (!address && !/^\.(?:Com|Net|Org)\b/.test(text.slice(index, index + 5)))
       report.add('spacing', chapter, index, quote, `No space after “${mark}”`, { fix: `${mark} ${capital}` })
   }

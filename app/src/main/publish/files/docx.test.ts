@@ -87,6 +87,7 @@ test('the header names surname and short title; the paper is the country’s', (
   const header = (of: BookObject) => parts(of)['word/header1.xml']
   expect(header(book)).toContain('>Brook / THE LONG AND VERY WINDING / <')
   expect(header({ title: 'Tide' })).toContain('>TIDE / <')
+  expect(header({ title: 'Tide', author: 'Ada Brook & Tom Vale' })).toContain('>Ada Brook &amp; Tom Vale / TIDE / <')
   const paper = (language: string) => /w:pgSz w:w="(\d+)"/.exec(parts({ language })['word/document.xml']!)?.[1]
   expect(['en', 'es_MX', 'en-GB', 'fr'].map(paper)).toEqual(['12240', '12240', '11906', '11906'])
 })

@@ -23,7 +23,15 @@ export async function deleteCover({ id, title }: Named) {
   const answer = await QF.call('covers.remove', id).catch(() => refusal(WENT_WRONG))
   if ('error' in answer && answer.error) QF.toast(answer.error)
   // The keyboard goes to the next cover, which may well have the same title.
-  if (answer.ok) speak(`“${title}” is deleted.`)
+  if (answer.ok) {
+    speak(`“${title}” is deleted.`)
+    QF.sharedMap().then(
+      shared =>
+        shared?.[`cover:${id}`]?.removed === false &&
+        QF.toast(`The shared page of “${title}” stays up. You can end it under “Public page”.`, 9000),
+      () => {},
+    )
+  }
   return true
 }
 

@@ -29,7 +29,7 @@ function aboutTheBook(rec: BookRecord) {
   const under = (name: string, text: string) => (text ? `${line(name, '\n').trimEnd()}\n${text}` : '')
   const { ebook, paperback, hardcover, audiobook } = phrases
   const first = (form: string) => upperIn(form.charAt(0), language) + form.slice(1)
-  const isbn = (form: string, number: string) => line(`ISBN (${form})`, number)
+  const isbn = (form: string, number: string) => (QF_PUB.isbnOk(number) ? line(`ISBN (${form})`, number) : '')
   const priced = (form: string, amount: number) => line(first(form), amount && money(amount, price.currency, locale))
   const links = rec.links.map(link =>
     line(!isInEnglish && QF_PUB.ownShop(link) ? rec.author : QF_PUB.linkName(link), link.url),

@@ -34,9 +34,9 @@ export function untiedGroup(rec: BookRecord, all: SalesState, readAgain: () => v
     readAgain()
   }
   const title = `Count these lines as sales of ${name}`
-  const untied = all.titles.filter(sum => !sum.recId).slice(0, MOST_UNTIED)
+  const untied = all.titles.filter(sum => !sum.recId)
   if (!untied.length) return null
-  const rows = untied.map(sum => {
+  const rows = untied.slice(0, MOST_UNTIED).map(sum => {
     const button = busyButton('sm', 'link', 'This is this book', () => tie(sum), { title })
     button.ariaDescription = sum.title
     return row(sum.title || 'Untitled', facts(sum.author, copies(sum.units), paid(sum.royalty)), button)
@@ -45,6 +45,8 @@ export function untiedGroup(rec: BookRecord, all: SalesState, readAgain: () => v
     'Not tied to a title yet',
     'Lines from your reports whose title or number matched none of your titles here. Add the book’s ISBN or ASIN in Details and they tie themselves next time.',
     h('div.rows', rows),
+    untied.length > MOST_UNTIED &&
+      h('p.pub-note', `And ${count(untied.length - MOST_UNTIED)} more, once these are tied.`),
   )
 }
 

@@ -81,13 +81,18 @@ test.each([
   expect(answer(facts, 'kdp-paperback', 'Price')?.note).toMatch(note)
 })
 
-test('the hardcover’s ISBN follows the binding too, its price only the store', () => {
+test('an ISBN follows the binding where a store sells both, a price only the store', () => {
   const facts = {
-    ids: { isbnPrint: '111', isbnHard: '222' },
+    ids: { isbnPrint: '978-0-306-40615-7', isbnHard: '978-3-16-148410-0' },
     price: { print: 12, hard: 24 },
     print: { binding: 'hardcover' },
   }
-  expect(answer(facts, 'kdp-paperback', 'ISBN')?.text).toBe('222')
+  const isbn = (store: string) => answer(facts, store, 'ISBN')?.text
+  expect([isbn('kdp-paperback'), isbn('kdp-hardcover'), isbn('ingramspark-print')]).toEqual([
+    facts.ids.isbnPrint,
+    facts.ids.isbnHard,
+    facts.ids.isbnHard,
+  ])
   expect(answer(facts, 'kdp-paperback', 'Price')?.text).toContain('12')
   expect(answer(facts, 'kdp-hardcover', 'Price')?.text).toContain('24')
 })

@@ -61,9 +61,13 @@ function subjects({ categories }: BookRecord, { limits: { categories: rule } }: 
 
 function isbn({ ids, print }: BookRecord, store: StoreRow): FormAnswer | null {
   if (store.for !== 'ebook' && store.for !== 'print' && store.for !== 'audio') return null
-  const printed = print.binding === 'hardcover' || sellsHardcovers(store) ? ids.isbnHard : ids.isbnPrint
-  const text = { ebook: ids.isbnEbook, print: printed, audio: ids.isbnAudio }[store.for]
-  return { label: 'ISBN', text, note: store.isbn, empty: 'None of your own' }
+  // Where both are sold by one form, the binding tells.
+  const isHard = sellsHardcovers(store) || (print.binding === 'hardcover' && !store.id.includes('paperback'))
+  const text = { ebook: ids.isbnEbook, print: isHard ? ids.isbnHard : ids.isbnPrint, audio: ids.isbnAudio }[store.for]
+  // As on the copyright page, a mistyped one is no number of this book.
+  const isWrong = !!text && !QF_PUB.isbnOk(text)
+  const empty = isWrong ? 'Not a valid ISBN: correct it in Details' : 'None of your own'
+  return { label: 'ISBN', text: isWrong ? '' : text, note: store.isbn, empty }
 }
 
 function price(rec: BookRecord, store: StoreRow, pages: number): FormAnswer {

@@ -1,0 +1,31 @@
+// Many poets type a stanza as one paragraph, with its lines ended by hand.
+
+import { areVerses } from '../../../../common/language/typed-lines.ts'
+import { BLANK } from '../marks.ts'
+
+/** A heading, a scene break or an empty line, among paragraphs. */
+export const MARK = new RegExp(`^(?:# |\\* \\* \\*$|${BLANK}$)`)
+
+/** Of a poem's paragraphs, on average. */
+const LEAST_LINES = 3 / 2
+/** Of the lines in a book of poems; in prose nearly each ends a sentence. */
+const MOST_ENDED = 3 / 4
+
+/**
+ * Where in a book of poems a stanza follows another, however their lines end. `begins` has the first line of each
+ * paragraph and heading.
+ */
+export function stanzasAmong(found: readonly string[], begins: readonly number[]) {
+  /** Under each heading, its paragraphs. */
+  const texts: { at: number; lines: string[] }[][] = []
+  begins.forEach((at, n) => {
+    const lines = found.slice(at, begins[n + 1])
+    if (lines[0].startsWith('# ')) texts.push([])
+    else if (!MARK.test(lines[0])) texts.at(-1)?.push({ at, lines })
+  })
+  const linesOf = (text: (typeof texts)[number]) => text.flatMap(({ lines }) => lines)
+  const poems = texts.filter(text => linesOf(text).length >= text.length * LEAST_LINES && areVerses(linesOf(text), 1))
+  const verses = linesOf(poems.flat())
+  if (verses.length <= found.length / 2 || !areVerses(verses, MOST_ENDED)) return []
+  return poems.flat().flatMap(({ at }) => (MARK.test(found[at - 1]) ? [] : at))
+}
