@@ -105,6 +105,11 @@ export class TextAi {
     }
   }
 
+  /** Long work goes on with the company that it began with, but not once the person wants none to read their book. */
+  private keepsHere() {
+    return this.options.prefs.get('textAi') === 'none' || this.route() === 'local'
+  }
+
   /** Fires when another person comes, for work whose rest would be asked with their key, and at their cost. */
   payerLeaves(route = this.route()): AbortSignal {
     return (companyOf(route) && this.options.keys.here) || new AbortController().signal
@@ -174,6 +179,11 @@ export class TextAi {
   private async answer(messages: readonly Message[], options: AskOptions): Promise<Pick<Reply, 'text' | 'isCut'>> {
     const route = options.route ?? this.route()
     const company = companyOf(route)
+    if (company && this.keepsHere())
+      throw new PersonError(
+        `You chose to work without ${providerOf(company)?.name ?? company}, so nothing more was sent there. Start this again to go on.`,
+        { code: 'no_ai' },
+      )
     const reply = await (company ? this.byKey(company, messages, options) : this.byLocalAi(route, messages, options))
     if (!reply.text.trim()) throw new PersonError(EMPTY, { code: 'empty' })
     return reply

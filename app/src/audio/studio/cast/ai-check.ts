@@ -30,7 +30,7 @@ export interface Scanning {
   book: Book
   control: ScanControl
   found: Findings
-  /** Settled once: another choice for the suite, or another person, doesn't reach a check that is under way. */
+  /** Settled once: another company doesn't get a check that is under way. Where none is wanted any more, it ends. */
   route: string
   run: CastRun
   /** Chapters that have their answer. */

@@ -164,11 +164,11 @@ function quickWaits() {
 
 const CHAPTERS = [sentences(14), sentences(14, 'ferry')]
 
-test('a busy service, a cut connection and another choice of AI are lived through', async () => {
+test('a busy service, a cut connection and another company are lived through', async () => {
   const { studio, book, choice, sent, company, news } = withOwnKey()
   const { pid } = await book(CHAPTERS)
   company.reply = count => {
-    if (count === 2) choice.textAi = 'none'
+    if (count === 2) choice.textAi = 'key:openai'
     if (count === 3) return Response.json({ error: { message: 'Slow down' } }, { status: 429 })
     if (count === 4) return new TypeError('fetch failed')
     return count === 5 ? new Response('<html>', { status: 502 }) : null
@@ -182,6 +182,20 @@ test('a busy service, a cut connection and another choice of AI are lived throug
   expect(new Set(news.translate.flatMap(({ note }) => note ?? []))).toEqual(
     new Set(['Waiting for the AI', 'Waiting for the connection']),
   )
+})
+
+test.each(['none', 'local'])('nothing more of a book is sent to a company once “%s” is chosen', async chosen => {
+  const { studio, book, choice, sent, company, news } = withOwnKey()
+  const { pid } = await book(CHAPTERS)
+  company.reply = count => {
+    if (count === 2) choice.textAi = chosen
+    return null
+  }
+  const made = studio.translate(pid, 'de').catch(error => error)
+  await expect.poll(() => news.translate.at(-1)).toMatchObject({ paused: true })
+  expect(sent).toHaveLength(2)
+  studio.cancelTranslate()
+  await made
 })
 
 const failing = () => Response.json({}, { status: 500 })

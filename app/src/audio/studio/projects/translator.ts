@@ -84,7 +84,7 @@ interface Task {
   studio: StudioCore
   answers: ReturnType<typeof keptAnswers>
   isAnswer: (paragraph: string, answer: string) => boolean
-  /** Settled once: another choice for the suite, or another person, doesn't reach work that is under way. */
+  /** Settled once: another company doesn't get work that is under way. Where none is wanted any more, it ends. */
   route: string
   language: string
   names: readonly NameAbroad[]
