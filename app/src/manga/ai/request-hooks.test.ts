@@ -38,7 +38,7 @@ const { accountKeys } = await import('./keys/account-keys.ts')
 const { requestHooks } = await import('./request-hooks.ts')
 
 const real = await startUnseen()
-const { ctx, desktop } = testContext()
+const { ctx, desktop, events } = testContext()
 const keys = accountKeys(ctx)
 const partition = real.desktop.partition(ctx.config.PARTITION)
 Object.assign(desktop, { partition: () => partition })
@@ -129,6 +129,7 @@ test('what a key in the closed keyring should pay for is not sent to be paid wit
   const before = drawn()
   await page.runScript(post(DRAW))
   expect(drawn()).toBe(before)
+  expect(events()).toContainEqual(['toast', expect.objectContaining({ text: expect.stringContaining('keyring') })])
   // Whoever has no key goes on as ever.
   keys.mine().remove()
   await page.runScript(post(DRAW))

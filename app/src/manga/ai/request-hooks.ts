@@ -26,6 +26,7 @@ const BLOCKED: Readonly<Record<BlockedKind, string>> = {
 /** Without its key, the site would take the request for one to the hosted AI. */
 const LOCKED =
   'Your API key is in this computer’s keyring, which is closed, so this was not sent: it would have used credits of Quillane Forge AI. Start Quillane Forge again and open the keyring, or choose another AI in AI set-up.'
+const LOCKED_MS = 15_000
 
 export interface SessionHooks {
   urls: string[]
@@ -52,7 +53,7 @@ const isStudioWorker = ({ pageId, referrer, address }: RequestDetails) =>
 
 export function requestHooks(ctx: Context, channels: MangaChannels, keys: AccountKeys, getRoute: () => MangaRoute) {
   const partition = ctx.desktop.partition(PARTITION)
-  const toldAt = new Map<BlockedKind, number>()
+  const toldAt = new Map<string, number>()
 
   /** The studio's service worker has no page of its own. */
   const mangaRequest = ({ pageId, referrer }: RequestDetails) =>
@@ -70,11 +71,15 @@ export function requestHooks(ctx: Context, channels: MangaChannels, keys: Accoun
     return true
   }
 
-  function tellOf({ kind, label, endpoint, action, background }: AiRequest, why: string, message: string) {
+  function tellOf({ kind, label, endpoint, action, background }: AiRequest, isLocked = false) {
+    const why = isLocked ? 'the keyring closed' : 'Local AI chosen'
     ctx.logger.log('warn', 'manga', `Refused with ${why}: ${label} (${endpoint}${action && ` ${action}`})`)
-    if (background || Date.now() - (toldAt.get(kind) ?? 0) <= TELL_EVERY_MS) return
-    toldAt.set(kind, Date.now())
-    channels.tell('xm:ai-blocked', { kind, label, message })
+    const subject = isLocked ? 'keyring' : kind
+    if (background || Date.now() - (toldAt.get(subject) ?? 0) <= TELL_EVERY_MS) return
+    toldAt.set(subject, Date.now())
+    // The page's own card would offer to keep Local AI.
+    if (isLocked) ctx.send('toast', { text: LOCKED, ms: LOCKED_MS })
+    else channels.tell('xm:ai-blocked', { kind, label, message: BLOCKED[kind] })
   }
 
   const hooks: SessionHooks = {
@@ -86,10 +91,10 @@ export function requestHooks(ctx: Context, channels: MangaChannels, keys: Accoun
       // Its body is read only when it is asked for.
       const live: RequestDetails = Object.assign(Object.create(details), { address: asLive(details.address) })
       const refused = decide(guardState(route), live)
-      if (refused) tellOf(refused, 'Local AI chosen', BLOCKED[refused.kind])
+      if (refused) tellOf(refused)
       const isKeyless = route === 'own_key' && AI_PATH.test(live.address) && keys.mine().isLocked()
       const unpaid = isKeyless ? classify(live) : null
-      if (unpaid) tellOf(unpaid, 'the keyring closed', LOCKED)
+      if (unpaid) tellOf(unpaid, true)
       return !refused && !unpaid
     },
     headerUrls: HEADER_URLS,

@@ -44,20 +44,24 @@ async function readPopup(session: Session, close: () => void): Promise<Wanted | 
 export function createPopups() {
   /** Frames of one site share a session, and with it their last press. */
   const frames = new Map<string, { origin: string; press: { at: number } }>()
+  /** Whose each frame is. An empty document doesn't say: it stays whose the frame was, at first its parent's. */
+  const owners = new Map<string, string>()
   /** '' when it is not known. */
-  const originOf = (frame: string) => frames.get(frame)?.origin ?? ''
+  const originOf = (frame: string) => owners.get(frame) ?? ''
   return {
     originOf,
     watch(session: Session) {
       const press = { at: 0 }
       session.on('Page.frameAttached', ({ frameId, parentFrameId }) => {
-        if (!frames.has(frameId)) frames.set(frameId, { origin: originOf(parentFrameId), press })
+        if (!owners.has(frameId)) owners.set(frameId, originOf(parentFrameId))
       })
-      // An empty document says nothing of its own: it stays whose the frame was, at first its parent's.
-      session.on('Page.frameNavigated', ({ frame: { id, securityOrigin } }) =>
-        frames.set(id, { origin: securityOrigin === '://' ? originOf(id) : securityOrigin, press }),
-      )
-      session.on('Page.frameDetached', ({ frameId, reason }) => reason === 'remove' && frames.delete(frameId))
+      session.on('Page.frameNavigated', ({ frame }) => {
+        frames.set(frame.id, { origin: frame.securityOrigin, press })
+        if (frame.securityOrigin !== '://') owners.set(frame.id, frame.securityOrigin)
+      })
+      session.on('Page.frameDetached', ({ frameId, reason }) => {
+        if (reason === 'remove') for (const known of [frames, owners]) known.delete(frameId)
+      })
       session.on('Page.windowOpen', ({ userGesture }) => {
         if (userGesture) press.at = Date.now()
       })
