@@ -51,10 +51,10 @@ function madeMeanwhile({ prefs, folders: { defaultProjects } }: Host, folder: st
   const isHere = ({ id }: { id: string }) => existsSync(join(folder, id))
   const made = Project.list(defaultProjects).filter(book => isNew(book) && !isHere(book))
   if (!made.length) prefs.set({ awaySince: 0 })
-  const names = made.map(({ title, id }) => `“${title}” (${id})`).join(', ')
+  const names = made.map(({ title, id }) => `“${title}” (${join(defaultProjects, id)})`).join(', ')
   return (
     names &&
-    `Made while your audiobooks folder was away: ${names}. Move this from ${defaultProjects} to ${folder} yourself, or it won’t show in the library.`
+    `Made while your audiobooks folder was away: ${names}. Move this to ${folder} yourself, or it won’t show in the library.`
   )
 }
 

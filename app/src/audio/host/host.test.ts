@@ -185,7 +185,7 @@ describe('the page and the shell', () => {
     // The drive is back, and what was made meanwhile is not on it.
     rmSync(drive(profile))
     const next = await start({ profile })
-    expect(await note(next)).toContain(`was away: “The Salt Road” (${id}).`)
+    expect(await note(next)).toContain(`was away: “The Salt Road” (${dir}).`)
     renameSync(dir, join(profile, 'drive/books', id))
     expect(await next.call('project.list')).toMatchObject([{ id }])
     await next.close()

@@ -66,7 +66,7 @@ test('an answer of any form is shaped', async () => {
       { item: '3.9', links: Array(20).fill({ url: 'https://a.example' }), direct: { url: 'javascript:1' } },
     ],
     passes: [{ id: -1, role: 'owner', url: 'https://elsewhere.example/r/p/1', opened: 2 ** 40, name: {} }],
-    feedback: Array(250).fill({ text: 'x'.repeat(3000) }),
+    feedback: [...Array(2500).fill({ text: 'x'.repeat(3000) }), 7],
     followers: 7,
     limits: { passes: 0 },
   }
@@ -75,7 +75,8 @@ test('an answer of any form is shaped', async () => {
   expect(state).toMatchObject({
     pages: [{ item: 3, links: { length: 16 }, direct: null }],
     passes: [{ id: 0, role: 'reader', url: '', opened: 0, name: '' }],
-    notes: { length: 200 },
+    // An editor’s notes on a whole book, and none of them is lost.
+    notes: { length: 2500 },
     followers: { confirmed: 0, pending: 0 },
     limits: { passes: 40, links: 12 },
   })

@@ -66,14 +66,14 @@ export function stateOut({ pages, passes, feedback, followers, limits }: Json): 
     ok: true,
     pages: first(pages).map(pageOut),
     passes: first(passes).map(passOut),
-    notes: first(feedback, 200).map(noteOut),
+    notes: first(feedback).map(noteOut),
     followers: { confirmed: count(recordOf(followers).confirmed), pending: count(recordOf(followers).pending) },
     limits: { passes: count(recordOf(limits).passes) || 40, links: count(recordOf(limits).links) || 12 },
   }
 }
 
 export const followersOut = (list: unknown): Follower[] =>
-  first(list, 5000)
+  first(list)
     .map(one => ({
       id: count(one.id),
       item: count(one.item),

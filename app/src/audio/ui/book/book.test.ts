@@ -202,6 +202,27 @@ describe('the frame', () => {
 })
 
 describe('the Chapters tab', () => {
+  test('the text of a chapter that is being added outlives a quit, until it is added', async () => {
+    const { it, book, titles } = await openBook()
+    const count = (await titles()).length
+    const text = it.page.getByLabel('Text')
+    const open = async () => {
+      await it.button('Add a chapter').click()
+      return text.inputValue()
+    }
+    await open()
+    await text.fill('One more thing happened.')
+    await it.sayClosing()
+    await it.reload()
+    await it.openBook(book.id)
+    expect(await open()).toBe('One more thing happened.')
+    await text.press('Escape')
+    expect(await open()).toBe('One more thing happened.')
+    await it.button('Add').click()
+    await expect.poll(async () => (await titles()).length).toBe(count + 1)
+    expect(await open()).toBe('')
+  })
+
   test('chapters are added, moved, renamed and recorded by keyboard, which stays with its chapter', async () => {
     const { it, book, row, menuOf, titles } = await openBook()
     const [one, two, three] = await titles()

@@ -372,6 +372,31 @@ describe('Prepare', () => {
     expect(await page.getByText('You were preparing').count()).toBe(0)
   })
 
+  test('what is typed into a chapter outlives a quit, unless it is given up after one that was called off', async () => {
+    const page = await prepared(story(1, 2))
+    const text = page.getByLabel('The chapter’s text')
+    const typed = 'Dawn came late that day.'
+    const open = async () => {
+      await button(/^Read it/)
+        .first()
+        .click()
+      return text.inputValue()
+    }
+    const before = await open()
+    await text.fill(typed)
+    await it.sayClosing()
+    await text.press('Escape')
+    await button('Close without them').click()
+    await expect.poll(() => page.getByText(typed).count()).toBe(0)
+    expect(await open()).toBe(before)
+    await text.fill(typed)
+    await it.sayClosing()
+    await it.reload()
+    await it.go('library')
+    await button('Carry on').click()
+    expect(await open()).toBe(typed)
+  })
+
   test('an unticked rule gives its words back, and a refused tick goes back', async () => {
     const page = await prepared(story(1, 2))
     await page.getByLabel('Footnote marks').uncheck()

@@ -43,12 +43,18 @@ async function openChapter(draft: Draft, i: number, button: Element) {
   const area = h('textarea', { 'aria-label': 'The chapter’s text', spellcheck: 'false', value: text })
   area.setSelectionRange(0, 0)
   const shown = area.value
+  let taken = shown
   // The window stays until the studio has taken the change, so that a refusal costs no typed words.
   const split = () => draft.edit({ type: 'split', i, at: area.selectionStart, text: area.value })
-  const save = () => area.value === shown || draft.edit({ type: 'text', i, text: area.value })
+  async function save() {
+    const text = area.value
+    if (text !== taken && !(await draft.edit({ type: 'text', i, text }))) return false
+    taken = text
+    return true
+  }
   // A quit or a reload takes the window without its question.
-  const endSaveOnClose = saveOnClose(async () => save())
-  await A.modal({
+  const endSaveOnClose = saveOnClose(save)
+  const isDone = await A.modal({
     title: chapters[i].title,
     wide: true,
     sticky: true,
@@ -56,11 +62,15 @@ async function openChapter(draft: Draft, i: number, button: Element) {
     body: area,
     buttons: [
       { label: 'Close' },
-      { label: 'New chapter at the cursor', icon: 'scissors', check: split },
-      { label: 'Save changes', kind: 'primary', check: save },
+      { label: 'New chapter at the cursor', icon: 'scissors', check: split, value: true },
+      { label: 'Save changes', kind: 'primary', check: save, value: true },
     ],
   })
   endSaveOnClose()
+  if (isDone) return
+  // A quit that was called off has saved what is given up now.
+  area.value = shown
+  await save()
 }
 
 function chapterRow(draft: Draft, i: number, onTick: (i: number, event: MouseEvent) => void) {

@@ -151,7 +151,7 @@ export async function fromRecording(microphone: boolean) {
       why && unusableNote('voices of your own', why),
       h(
         'p.dim',
-        'Qwen3-TTS copies a voice from 10 to 30 seconds of clear speech with no music. Only use your own voice, or one you have permission to use.',
+        'Qwen3-TTS copies a voice from 10 to 30 seconds of clear speech with no music. Only use your own voice, or one you have permission to use. While you are signed in, a voice that a book uses is kept in your account too.',
       ),
       (microphone ? microphoneForm : fileForm)({ got, failed, closed: closing.signal }),
       field('Name', name),

@@ -220,6 +220,17 @@ describe('the stages', () => {
     expect(logged.at(-1)?.includes('set aside 1 continuity')).toBe(!found.length)
   })
 
+  test('a chapter that the AI refused to read for continuity stays unread', async () => {
+    const { read, id, state, answerWith } = start(plain(2))
+    const marks = async () => (await state()).chapters.map(({ read }) => read)
+    answerWith(texts.CONT_SYSTEM, () => 'I’m sorry, but I can’t help with this content.')
+    await read(id, { stages: ['notes', 'continuity'] })
+    expect(await marks()).toEqual([true, false])
+    answerWith(texts.CONT_SYSTEM, () => 'No contradictions found.')
+    await read(id, { stages: ['notes', 'continuity'] })
+    expect(await marks()).toEqual([true, true])
+  })
+
   test('changes that undo each other are marked, once', async () => {
     const { ok, read, id } = start(
       ['grey', 'brown', 'grey'].map(colour => ['', `Nell’s eyes were ${colour} that day.`]),

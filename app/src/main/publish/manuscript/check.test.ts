@@ -287,8 +287,14 @@ describe('the AI’s read', () => {
     expect(await read(id, 'proof', { chapters: [1] })).toMatchObject({ state: 'failed', code: 'recording' })
     expect(await proofed()).toEqual([false, false, false])
     audio.recording = false
-    writer.answer = ({ user }) => (user.includes('estuary') ? failing() : '')
+    writer.answer = ({ user }) => (user.includes('estuary') ? failing() : 'NONE')
     expect(await read(id, 'proof')).toMatchObject({ state: 'done', unread: ['Salt'] })
+    expect(await proofed()).toEqual([true, false, true])
+    for (const refusal of ['', 'I’m sorry, but I can’t help with this content.']) {
+      writer.answer = ({ user }) => (user.includes('estuary') ? refusal : 'This was => This was')
+      expect(await read(id, 'proof')).toMatchObject({ state: 'done', unread: ['Salt'] })
+      expect(await read(id, 'facts', { again: true })).toMatchObject({ unread: expect.arrayContaining(['Salt']) })
+    }
     expect(await proofed()).toEqual([true, false, true])
   })
 

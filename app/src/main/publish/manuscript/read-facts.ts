@@ -110,6 +110,9 @@ function factIn(line: string): Fact | null {
   return RELATIVES.includes(what) && !/\p{Lu}\p{Ll}/u.test(value) ? null : { name, what, value }
 }
 
+/** Whether the answer has a line in the form that was asked for, whatever is made of it. */
+export const namesFacts = (answer: string) => /\|.*\|/.test(answer)
+
 /** In the order of the answer's lines, each once. */
 export function readFacts(answer: string, passage: string) {
   const plain = flat(passage).toLowerCase()

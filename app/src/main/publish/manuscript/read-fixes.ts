@@ -91,6 +91,9 @@ function suggestionIn(line: string, passage: string) {
   return isCorrection(change) ? change : null
 }
 
+/** Whether the answer has a line in the form that was asked for, whatever is made of it. */
+export const namesFixes = (answer: string) => answer.split('\n').some(line => ARROW.test(withoutListMark(line.trim())))
+
 /** In the order of the answer's lines, each once. */
 export function readFixes(answer: string, passage: string) {
   const found = answer.split('\n').flatMap(line => suggestionIn(line, passage) ?? [])

@@ -6,6 +6,7 @@ import { asNumber } from '../../../common/given.ts'
 import type { BookRecord, Source } from '../../../common/records/book-record.ts'
 import { listOf, recordOf } from '../../../common/values.ts'
 import type { ModelKind } from '../../../local-ai/types.ts'
+import { saysNothingFound } from '../../ai/nothing-found.ts'
 import { askPatiently, makeWriter, NO_WRITER, type WriterFailure } from '../../ai/writer-queue.ts'
 import type { Piece } from '../../book-rules/text.ts'
 import type { ReadKind, ReadNews } from '../events.ts'
@@ -13,8 +14,8 @@ import { tell, titleOf } from '../title.ts'
 import { bookNow, isOf, shownChapters } from './book-now.ts'
 import { type Desk, runCheck } from './check.ts'
 import { pieces, QUESTIONS } from './questions.ts'
-import { readFacts } from './read-facts.ts'
-import { readFixes } from './read-fixes.ts'
+import { namesFacts, readFacts } from './read-facts.ts'
+import { namesFixes, readFixes } from './read-fixes.ts'
 import { putFacts, putFixes } from './read-results.ts'
 import { hashesOf, sourceKey } from './source.ts'
 import type { Running } from './types.ts'
@@ -45,6 +46,10 @@ const QUESTION_MS = 300_000
 const CHANGED = 'The book has changed meanwhile. Choose the chapters again.'
 const STOPPED: WriterFailure = { ok: false, code: 'stopped' }
 const ENDINGS = { done: 'finished', stopped: 'was stopped', failed: 'could not go on' }
+
+/** A writer that refuses, or answers otherwise than it was asked, has read nothing. */
+const isAnswer = (what: ReadKind, answer: string) =>
+  (what === 'facts' ? namesFacts : namesFixes)(answer) || saysNothingFound(answer)
 
 export function readsOf(desk: Desk) {
   const { ctx, sources, checks } = desk
@@ -83,11 +88,13 @@ export function readsOf(desk: Desk) {
     const { progress } = job
     const answered: Answered[] = []
     let failure: WriterFailure | undefined
+    let isWhole = true
     progress.chapter = planned.chapter
     for (const piece of planned.pieces) {
       const answer = await ask(job, piece)
       if (!isWanted(job)) return { ends: STOPPED }
-      if (answer.ok || answer.code === 'empty') answered.push({ ...piece, answer: answer.ok ? answer.text : '' })
+      if (answer.ok && isAnswer(progress.what, answer.text)) answered.push({ ...piece, answer: answer.text })
+      else if (answer.ok || answer.code === 'empty') isWhole = false
       else if (failure || answer.lowMemory || ['stopped', 'no_writer', 'recording'].includes(answer.code))
         return { ends: answer }
       else failure = answer
@@ -95,7 +102,7 @@ export function readsOf(desk: Desk) {
       const each = (Date.now() - job.began) / progress.done
       if (answer.ok) progress.eta = Math.round(((progress.total - progress.done) * each) / 1000)
     }
-    return { answered, failure }
+    return { answered, failure, isWhole: isWhole && !failure }
   }
 
   function keepChapter(job: Job, read: Source, place: number, answered: readonly Answered[]) {
@@ -124,12 +131,12 @@ export function readsOf(desk: Desk) {
   async function readAll(job: Job, book: Source, plan: readonly Planned[]) {
     let unanswered = false
     for (const planned of plan) {
-      const { ends, answered, failure } = await readChapter(job, planned)
+      const { ends, answered, failure, isWhole } = await readChapter(job, planned)
       if (ends) return ends
-      const isLost = !!failure && !answered.length
-      if (isLost && (unanswered || plan.length === 1)) return failure
-      unanswered = isLost
-      if (failure) job.unread.push(book.chapters[planned.chapter].title)
+      const isLost = !isWhole && !answered.length
+      if (isLost && failure && (unanswered || plan.length === 1)) return failure
+      unanswered = isLost && !!failure
+      if (!isWhole) job.unread.push(book.chapters[planned.chapter].title)
       if (!isLost) keepChapter(job, book, planned.chapter, answered)
     }
     return undefined

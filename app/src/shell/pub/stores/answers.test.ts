@@ -88,11 +88,10 @@ test('an ISBN follows the binding where a store sells both, a price only the sto
     print: { binding: 'hardcover' },
   }
   const isbn = (store: string) => answer(facts, store, 'ISBN')?.text
-  expect([isbn('kdp-paperback'), isbn('kdp-hardcover'), isbn('ingramspark-print')]).toEqual([
-    facts.ids.isbnPrint,
-    facts.ids.isbnHard,
-    facts.ids.isbnHard,
-  ])
+  const paperback = facts.ids.isbnPrint
+  expect([isbn('kdp-paperback'), isbn('d2d-print')]).toEqual([paperback, paperback])
+  const hardcover = facts.ids.isbnHard
+  expect([isbn('kdp-hardcover'), isbn('ingramspark-print')]).toEqual([hardcover, hardcover])
   expect(answer(facts, 'kdp-paperback', 'Price')?.text).toContain('12')
   expect(answer(facts, 'kdp-hardcover', 'Price')?.text).toContain('24')
 })

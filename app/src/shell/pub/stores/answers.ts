@@ -62,7 +62,7 @@ function subjects({ categories }: BookRecord, { limits: { categories: rule } }: 
 function isbn({ ids, print }: BookRecord, store: StoreRow): FormAnswer | null {
   if (store.for !== 'ebook' && store.for !== 'print' && store.for !== 'audio') return null
   // Where both are sold by one form, the binding tells.
-  const isHard = sellsHardcovers(store) || (print.binding === 'hardcover' && !store.id.includes('paperback'))
+  const isHard = sellsHardcovers(store) || (print.binding === 'hardcover' && !!store.print?.hardcover)
   const text = { ebook: ids.isbnEbook, print: isHard ? ids.isbnHard : ids.isbnPrint, audio: ids.isbnAudio }[store.for]
   // As on the copyright page, a mistyped one is no number of this book.
   const isWrong = !!text && !QF_PUB.isbnOk(text)

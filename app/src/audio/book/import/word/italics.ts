@@ -1,21 +1,26 @@
 // A paragraph may be in italics by its style alone, as Word's own "Quote" is: the converter knows only those of its words.
 
-const STYLE = /<w:style\b(?=[^<>]*w:type="paragraph")[^<>]*w:styleId="([^"]*)"[^<>]*>(.{0,4000}?)<\/w:style>/gs
+const STYLE = /<w:style\b[^<>]*w:styleId="([^"]*)"[^<>]*>(.{0,4000}?)<\/w:style>/gs
 const DEEPEST_BASE = 10
 const HEADS = /<w:name w:val="(?:heading|title|subtitle|toc)\b|<w:outlineLvl\b/i
 
-/** The ids of the styles that set a story's words in italics. */
-function italicStyles(styles: string) {
+/** The styles that set an element such as `i`, by themselves or by the one they are based on: their ids and rules. */
+export function stylesWith(element: 'i' | 'vanish', styles: string) {
+  const setting = new RegExp(`<w:${element}(?: w:val="(?:(0|false|off)|[^"]*)")?\\s*/?>`)
   const rulesOf = new Map([...styles.matchAll(STYLE)].map(([, id, rules]) => [id, rules]))
-  const isItalic = (id: string, depth = 0): boolean => {
+  const isSet = (id: string, depth = 0): boolean => {
     const rules = rulesOf.get(id) ?? ''
-    const [own, off] = /<w:i(?: w:val="(?:(0|false|off)|[^"]*)")?\s*\/>/.exec(rules) ?? []
+    const [own, off] = setting.exec(rules) ?? []
     if (own) return !off
     const base = /<w:basedOn w:val="([^"]*)"/.exec(rules)?.[1]
-    return base !== undefined && depth < DEEPEST_BASE && isItalic(base, depth + 1)
+    return base !== undefined && depth < DEEPEST_BASE && isSet(base, depth + 1)
   }
-  return [...rulesOf].flatMap(([id, rules]) => (!HEADS.test(rules) && isItalic(id) ? [id] : []))
+  return [...rulesOf].filter(([id]) => isSet(id))
 }
+
+/** The ids of the styles that set a story's words in italics. */
+const italicStyles = (styles: string) =>
+  stylesWith('i', styles).flatMap(([id, rules]) => (HEADS.test(rules) ? [] : [id]))
 
 /** A document whose words say themselves that they are in italics. */
 export function withStyledItalics(document: string, styles: string) {

@@ -1,6 +1,7 @@
 // What the continuity editor found, and what the second opinion says of it.
 
 import { escapePattern } from '../../../../common/text.ts'
+import { saysNothingFound } from '../../../ai/nothing-found.ts'
 import { bare, clip, flat, marksIn, plainAnswer, squash, type Vocabulary } from '../compare-words.ts'
 import { opensAndCounts, sane } from '../judge.ts'
 import { CORRECTED, partLike } from '../likeness.ts'
@@ -48,6 +49,10 @@ function fitted(fix: string, quote: string) {
   const words = marksIn(fix) > marksIn(quote) && !/^["“]/.test(quote) ? fix.replace(/^["“]+/, '') : fix
   return marksIn(words) > marksIn(quote) && !/["”]$/.test(quote) ? words.replace(/["”]+$/, '') : words
 }
+
+/** Whether it names mistakes or says that there are none: whoever refused has read nothing. */
+export const isContinuityAnswer = (answer: string) =>
+  mistakesIn(plainAnswer(answer)).length > 0 || saysNothingFound(answer)
 
 const MOST_CHANGES = 6
 

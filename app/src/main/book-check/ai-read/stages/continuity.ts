@@ -3,7 +3,7 @@
 import { idOf } from '../../../book-rules/ids.ts'
 import { around } from '../../../book-rules/text.ts'
 import { conflicts } from '../../findings.ts'
-import { type ContinuityChange, readContinuity, readVerdict } from '../answers/continuity.ts'
+import { type ContinuityChange, isContinuityAnswer, readContinuity, readVerdict } from '../answers/continuity.ts'
 import { clip } from '../compare-words.ts'
 import { askedInParts } from '../in-parts.ts'
 import { continuityQuestion, secondOpinionQuestion } from '../questions.ts'
@@ -62,9 +62,9 @@ async function changesTo(read: Read, chapter: ReadChapter, soFar: StorySoFar) {
   let isWhole = true
   const ask = (text: string) => continuityQuestion(soFar, { ...chapter, text })
   for (const question of chapter.words ? askedInParts(read.tokens, chapter.text, ask) : []) {
-    const answer = await read.ask(question)
-    if (answer === undefined) isWhole = false
-    for (const change of readContinuity(answer ?? '', chapter.text, read.vocabulary)) changes.set(change.at, change)
+    const answer = (await read.ask(question)) ?? ''
+    isWhole &&= isContinuityAnswer(answer)
+    for (const change of readContinuity(answer, chapter.text, read.vocabulary)) changes.set(change.at, change)
   }
   return { changes: [...changes.values()], isWhole }
 }
