@@ -40,7 +40,8 @@ test('a book is shared, changed under the same address, put on the public page a
   const { profile } = await ok('share.profile', { handle: ' Ink-Paper ', open: true })
   expect((await visit(profile.url)).text).toContain('The Lamp')
   await ok('share.put', { ...BOOK, listed: true, adult: true, quick: true, read: 'none', cover: await noise(9, 9) })
-  expect(Object.keys(lastPut())).toEqual(['kind', 'ref', 'title', 'blurb', 'visibility', 'adult'])
+  // A new cover goes with new words, and no chapters do.
+  expect(Object.keys(lastPut())).toEqual(['kind', 'ref', 'title', 'blurb', 'visibility', 'adult', 'cover'])
   expect((await visit(profile.url)).text).not.toContain('The Lamp')
   expect((await ok('share.put', { ...BOOK, read: 'none' })).item).toMatchObject({ hasBody: false, hasCover: true })
 

@@ -118,12 +118,11 @@ export function apiShare(ctx: Context) {
     const visibility = asked.listed === true && !adult ? 'public' : 'link'
     const body: Json = { kind, ref, title, blurb: cut(asked.blurb, 600), visibility, adult }
     if (typeof asked.link === 'string') body.link = cut(asked.link.trim(), 500)
-    if (!asked.quick) {
-      const cover = await picture(ctx, asked)
-      const contents = await contentsOf(ctx, asked)
-      if ('error' in contents) return contents
-      Object.assign(body, cover && { cover }, contents)
-    }
+    // It may be a new one, also where nothing but words was changed in the window.
+    const cover = await picture(ctx, asked)
+    const contents = asked.quick ? {} : await contentsOf(ctx, asked)
+    if ('error' in contents) return contents
+    Object.assign(body, cover && { cover }, contents)
 
     const answer = await account().accounts('/shelf/items', body, { token, timeoutMs: PUT_LIMIT_MS })
     const { item } = answer.json

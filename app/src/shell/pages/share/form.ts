@@ -61,11 +61,9 @@ export interface Before {
 export async function put(thing: KeyedItem, form: Form, { item, read }: Before, say: (status: string) => void) {
   const { key, kind, id, title } = thing
   const sameListen = kind !== 'audiobook' || form.listen === item?.hasAudio
-  const onlyWords = !!item && form.read === read && sameListen && kind !== 'cover'
-  const found = onlyWords && !item.hasCover ? await madeCover(thing) : ''
-  const quick = onlyWords && !found
+  const quick = !!item && form.read === read && sameListen && kind !== 'cover'
   say(quick ? 'Saving…' : workOf(thing, form))
-  const cover = found || (quick ? '' : await (kind === 'cover' ? drawn(id) : madeCover(thing)))
+  const cover = await (kind === 'cover' ? drawn(id) : madeCover(thing))
 
   const listed = form.listed && !form.adult
   const asked = { key, kind, id, title, ...form, listed, cover, shown: await shownPicture(thing), quick }

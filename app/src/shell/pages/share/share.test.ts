@@ -63,6 +63,16 @@ test('chapters go out when their amount changes or the person shares again, neve
   expect(await barriers()).toEqual([])
 })
 
+test('a cover made since goes out with new words', async () => {
+  const { page, button, share, puts } = await withShelf([SHARED], {
+    'covers.list': () => [{ id: 'c1', updated: 1, book: { ws: 'write', id: '7' } }],
+  })
+  await page.evaluate(() => Object.assign(QF, { coverPicture: async (id: string) => `data:${id}` }))
+  await share()
+  await button('Save changes').click()
+  await expect.poll(puts).toMatchObject([{ read: 'keep', quick: true, cover: 'data:c1' }])
+})
+
 test('what isn’t saved yet is never called done', async () => {
   const { page, button, share, puts } = await withShelf([SHARED])
   await share()

@@ -35,7 +35,13 @@ export function tiles(E: Editor, screenWidth: number) {
       await readyAt(width, doc, fitted)
       if (art || fitted) paintCover(canvas, doc, fitted, art)
     }
-    line = line.then(paint).catch(() => {})
+    // Of a hundred artworks only a few are in sight, and each takes a moment to load.
+    const sight = new IntersectionObserver(entries => {
+      if (!entries.some(({ isIntersecting }) => isIntersecting)) return
+      sight.disconnect()
+      line = line.then(paint).catch(() => {})
+    })
+    sight.observe(canvas)
     return canvas
   }
 }
