@@ -49,8 +49,10 @@ export function audioAccount(ctx: Context, prefs: Prefs) {
   }
 
   async function retried(run: () => Promise<SiteReply>) {
+    const { here } = suite()
     const answer = await run()
-    return answer.status === 401 && (await repaired()) ? run() : answer
+    // The next person has a token of their own.
+    return answer.status === 401 && (await repaired()) && !here.aborted ? run() : answer
   }
 
   async function callQ(query: string, body?: Json | null, options: SiteCall = {}) {

@@ -573,8 +573,11 @@ export interface NoteResult {
 
 // Export
 
-/** `missing`: the sentences that were never recorded or have lost their sound, and so are left out. */
-export type JoinedChapter = Render & { missing: number }
+/**
+ * `missing`: the sentences that were never recorded or have lost their sound, and so are left out. `untitled`: the voice
+ * didn't say the chapter's title.
+ */
+export type JoinedChapter = Render & { missing: number; untitled?: boolean }
 
 export interface ExportRequest {
   format?: ExportFormat
@@ -609,6 +612,8 @@ export interface ExportResult {
   secs?: number
   /** Of an M4B whose cover picture can't be read. */
   coverLeftOut?: boolean
+  /** The chapters whose titles the voice didn't say. */
+  untitled?: string[]
   /** The first file's loudness; absent for a store set. */
   check?: Loudness | null
   /** Of a store set, these three. */

@@ -1,25 +1,30 @@
 // What a manuscript's file holds beside its words and can't bring along: the person is told, and adds it at the desk.
 
+import { classesWhere } from './html/css-classes.ts'
+
 /** The addresses of its pictures, an ornament that stands often only once; how many links lead out of it; its tables. */
 export interface NotKept {
   pictures: Set<string>
   links: number
   tables: number
+  /** Words are struck through in it, and in the book they are not. */
+  struck: boolean
 }
 
-export const nothingLost = (): NotKept => ({ pictures: new Set(), links: 0, tables: 0 })
+export const nothingLost = (): NotKept => ({ pictures: new Set(), links: 0, tables: 0, struck: false })
 
 export const allNotKept = (found: readonly NotKept[]): NotKept => ({
   pictures: new Set(found.flatMap(({ pictures }) => [...pictures])),
   links: found.reduce((sum, { links }) => sum + links, 0),
   tables: found.reduce((sum, { tables }) => sum + tables, 0),
+  struck: found.some(({ struck }) => struck),
 })
 
 /** Fewer cells only set words apart. */
 const LEAST_CELLS = 6
 
-/** Of a web page or a page of an e-book. A link whose words are its address loses nothing. */
-export function notKeptIn(body: Element) {
+/** Of a web page with its style sheets, or a page of an e-book. A link whose words are its address loses nothing. */
+export function notKeptIn(body: Element, sheets = '') {
   const found = nothingLost()
   for (const picture of body.querySelectorAll('img, image'))
     found.pictures.add(
@@ -31,12 +36,19 @@ export function notKeptIn(body: Element) {
   }
   for (const table of body.querySelectorAll('table'))
     if (!table.querySelector('table') && table.querySelectorAll('td, th').length >= LEAST_CELLS) found.tables++
+  const classes = [...classesWhere(sheets, /line-through/)].map(name => `[class~="${name}"]`)
+  const struck = body.querySelectorAll(['s, strike, del, [style*="line-through"]', ...classes].join())
+  found.struck = [...struck].some(({ textContent }) => /\S/.test(textContent ?? ''))
   return found
 }
 
 const isAddress = (words: string) => /^(?:https?:|www\.)\S+$|^\S+\.[a-z]{2,}(?:\/\S*)?$/i.test(words)
 
 const LINK = /<w:hyperlink\b[^<>]*r:id="[^<>]*>(.{0,4000}?)<\/w:hyperlink>/gs
+
+/** Words, not a paragraph's end, which has its settings elsewhere. What is deleted stands in other tags. */
+const STRUCK =
+  /<w:r(?: [^<>]*)?>\s*<w:rPr>(?:(?!<\/w:rPr>|<w:rPrChange).){0,2000}?<w:d?strike\b(?! w:val="(?:0|false|off)")(?:(?!<\/w:r>).){0,4000}?<w:t(?: [^<>]*)?>\s*[^<\s]/s
 
 /** Of a Word file's document. */
 export function notKeptInWord(document: string): NotKept {
@@ -50,6 +62,7 @@ export function notKeptInWord(document: string): NotKept {
       .split(/<w:tbl>/)
       .slice(1)
       .filter(table => (table.split('</w:tbl>', 1)[0].match(/<\/w:tc>/g)?.length ?? 0) >= LEAST_CELLS).length,
+    struck: /<w:d?strike\b/.test(document) && STRUCK.test(document),
   }
 }
 
@@ -72,10 +85,11 @@ export function notKeptInMarkdown(text: string): NotKept {
     pictures: new Set(pictures.map(([, address]) => address)),
     links: links.filter(([, words]) => !isAddress(words)).length,
     tables: 0,
+    struck: /~~[^~\s][^~\n]*~~/.test(text),
   }
 }
 
-export function notKeptWarnings({ pictures: { size }, links, tables }: NotKept) {
+export function notKeptWarnings({ pictures: { size }, links, tables, struck }: NotKept) {
   return [
     ...(size === 1 ? ['The picture in it is not taken over: add it in Pictures.'] : []),
     ...(size > 1
@@ -85,5 +99,6 @@ export function notKeptWarnings({ pictures: { size }, links, tables }: NotKept) 
       ? [`Its ${tables === 1 ? 'table becomes' : 'tables become'} lines of text, with a bar between the columns.`]
       : []),
     ...(links ? ['Its links keep their words, but not the addresses behind them.'] : []),
+    ...(struck ? ['Words struck through in it stay in the book: delete in the file what nobody should read.'] : []),
   ]
 }

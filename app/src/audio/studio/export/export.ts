@@ -154,7 +154,8 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
       await noteChapters(book, format, made.files)
       book.save()
     }
-    return made
+    const untitled = parts.flatMap(part => (part.untitled ? part.title : []))
+    return { ...made, ...(untitled.length && { untitled }) }
   } catch (error) {
     // Among the chapters of an earlier export, half of the new ones would be uploaded with them.
     if (!signal.aborted && !book.data.lastExport?.chapters?.[format]) keepFinished(work, outDir)

@@ -40,8 +40,8 @@ export interface Heard {
   para: number
 }
 
-/** A chapter's part also has its sentences, as they were when it was joined, and how many were left out. */
-export type Part = BookPart & { heard?: Heard[]; missing?: number }
+/** A chapter's part also has its sentences, as they were when it was joined, and what was left out. */
+export type Part = BookPart & { heard?: Heard[]; missing?: number; untitled?: boolean }
 
 /** Tells the step that begins, unless the person pressed Stop. */
 export function begin({ studio, signal }: Exporting, phase: string) {
@@ -114,7 +114,7 @@ async function keepJoin(book: Book, cid: string, file: string) {
 
 async function chapterPart({ studio, book, signal, allowGaps }: Exporting, cid: string): Promise<Part> {
   const before = book.chapter(cid).lines
-  const { file, map, missing } = await joinChapter(studio, book, cid, signal, !allowGaps)
+  const { file, map, missing, untitled } = await joinChapter(studio, book, cid, signal, !allowGaps)
   const wav = await keepJoin(book, cid, file)
   const { title, lines } = book.chapter(cid)
   // A sentence may be edited away while its take is joined.
@@ -123,7 +123,7 @@ async function chapterPart({ studio, book, signal, allowGaps }: Exporting, cid: 
     const line = byId.get(lineId)
     return line && !missing ? { lineId, t0, t1, text: line.text, para: line.refs[0]?.para ?? 0 } : []
   })
-  return { title, wav, map, cid, heard, missing }
+  return { title, wav, map, cid, heard, missing, untitled }
 }
 
 /** Without the chapters that are removed from the book meanwhile. */

@@ -7,6 +7,7 @@ import { h } from '../../kit/elements.ts'
 import { dropToasts } from '../../kit/overlays.ts'
 import { readStored, store } from '../../kit/stored.ts'
 import { QF } from '../../lib.ts'
+import { letReadRest } from '../hand-overs/finish.ts'
 import { brokenOffLine, handedLine, num, savedLine } from './check-words.ts'
 import { readyIn, type Said, toMake } from './sorting.ts'
 import { ask, refresh, showKept, take, takeOrTell, type Visit } from './visit.ts'
@@ -122,7 +123,10 @@ async function startRead(visit: Visit, ...options: [] | [{ stages: ['lines'] }])
 }
 
 export async function readWithAi(visit: Visit) {
-  if (visit.state?.ai) return startRead(visit)
+  if (visit.state?.ai) {
+    letReadRest(visit.book.id, false)
+    return startRead(visit)
+  }
   // Else who has chosen one, and is told that it is ready, would be sent round in a circle.
   const onSite = QF.S.ai?.write?.ready
     ? ' The AI that Write uses now works on its website and can’t read here. To have your own key read, add it under Audio, in Audiobook settings › Text AI.'

@@ -4,6 +4,7 @@ import type { CheckState, Progress } from '../../../main/book-check/types.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { bar, note, setBar } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
+import { letReadRest } from '../hand-overs/finish.ts'
 import { readWithAi } from './actions.ts'
 import { briefBox } from './brief-box.ts'
 import { readSoFar, runLine, timeAhead } from './check-words.ts'
@@ -58,9 +59,11 @@ export function aiRead(visit: Visit) {
   const brief = briefBox(visit)
   const progressBar = bar(0, 'The AI’s read')
   const progressLine = h('small.dim')
-  const stop = btn('sm', 'square', 'Stop', () => ask(visit, 'bookcheck.stop'), {
-    title: 'What it has done so far is kept',
-  })
+  function stopReading() {
+    letReadRest(visit.book.id, true)
+    return ask(visit, 'bookcheck.stop')
+  }
+  const stop = btn('sm', 'square', 'Stop', stopReading, { title: 'What it has done so far is kept' })
   const running = h('div.check-running', h('div', progressBar, progressLine), stop)
 
   /** The time after this stage is the last state's. */

@@ -16,9 +16,17 @@ const LASTS_MS = 7 * 86_400_000
 
 /** The book being finished; with an id, only when it is that one. */
 export function finishing(bookId?: string | number) {
-  const { id, title, at } = recordOf(readStored(KEY))
+  const { id, title, at, rests } = recordOf(readStored(KEY))
   if (!isSiteId(id) || typeof at !== 'number' || Date.now() - at > LASTS_MS) return null
-  return bookId === undefined || String(bookId) === id ? { id, title: stringOf(title), at } : null
+  return bookId === undefined || String(bookId) === id
+    ? { id, title: stringOf(title), at, rests: rests === true }
+    : null
+}
+
+/** While the AI's read of the book rests, it begins again only when the person presses for it: it may be paid for. */
+export function letReadRest(bookId: string, rests: boolean) {
+  const record = finishing(bookId)
+  if (record) store(KEY, { ...record, rests })
 }
 
 export function finishNext(book: Book, step: FinishStep) {

@@ -52,9 +52,10 @@ export function readWebPage(html: string, options: ImportOptions) {
   const page = /^\s*<\?xml|xmlns=/i.test(html.slice(0, 2000)) ? openTags(html) : html
   const document = parsePage(page)
   const names = gutenbergNames(realTitle(selectFirst(document, 'title')?.textContent))
-  const sheets = options.marks ? selectAll(document, 'style').map(style => style.textContent ?? '') : []
-  const dress = options.marks ? dressIn(sheets.join('\n')) : undefined
-  const notKept = notKeptIn(document.body)
+  const styles = options.marks ? selectAll(document, 'style').map(style => style.textContent ?? '') : []
+  const sheets = styles.join('\n')
+  const dress = options.marks ? dressIn(sheets) : undefined
+  const notKept = notKeptIn(document.body, sheets)
   if (hasLicence(html)) {
     const book = readLicensed(document.body, options, dress)
     return { ...book, ...(!book.title && names), notKept }

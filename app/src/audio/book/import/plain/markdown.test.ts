@@ -37,6 +37,22 @@ C# # ##`
   ])
 })
 
+test('a manuscript’s notes are numbered behind its text, and where it is read aloud they stay where they are written', () => {
+  const text =
+    '# One[^h]\n\nIt rose.[^1] It fell.[^b][^gone]\n\n[^1]: *Tides*, in a box\nof 1902.\n[^h]: Of the name.\n\n# Two\n\nAgain.[^1]\n\n[^1]: [Ibid](http://a.example).\n[^b]: Told &amp; sold.\n\n\tHe went home.\n\n[^c]: Unasked.'
+  const chapters = (marks: boolean) =>
+    readMarkdown(text, { keepShort: true, marks }).parts.map(({ title, text }) => [title, text.split(/\s*\n\s*/)])
+  expect(chapters(true)).toEqual([
+    ['One', ['It rose.² It fell.³']],
+    ['Two', ['Again.⁴', 'He went home.', 'Unasked.']],
+    ['Notes', ['1. Of the name.', '2. *Tides*, in a box of 1902.', '3. Told & sold.', '4. Ibid.']],
+  ])
+  expect(chapters(false)).toEqual([
+    ['One', ['It rose. It fell.', '*Tides*, in a box', 'of 1902.', 'Of the name.']],
+    ['Two', ['Again.', 'Ibid.', 'Told & sold.', 'He went home.', 'Unasked.']],
+  ])
+})
+
 test('a table keeps its rows, without the line that parts its head from them', () => {
   const text = '# Bread\n\n| Gas | °C |\n|:--- | ---:|\n| 4 | - |\n\nGas | °C\n--- | ---\n4 | 180\n\n---\n\nEat.'
   expect(read(text).chapters).toEqual([['Bread', '| Gas | °C |\n| 4 | - |\n\nGas | °C\n4 | 180\n\n* * *\n\nEat.']])

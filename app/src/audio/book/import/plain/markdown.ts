@@ -1,9 +1,10 @@
 import { countWords } from '../../../../common/language/every-script.ts'
+import { numberedNotes, raised, withNotes } from '../marks.ts'
 import { notKeptInMarkdown } from '../not-kept.ts'
 import type { ImportOptions } from '../result.ts'
 import { decodeEntities, partsFromMarked } from '../textform.ts'
 import { realAuthor, realTitle } from './names.ts'
-import { asUnmarked, fold, ITEM_SIGN } from './text.ts'
+import { asUnmarked, asWritten, fold, ITEM_SIGN } from './text.ts'
 
 /** An HTML comment that never ends is text. */
 function withoutComments(text: string) {
@@ -91,6 +92,36 @@ function isTold(text: string) {
   return items.filter(Boolean).length > items.length * LEAST_SAID
 }
 
+/** Stands before each note, behind the text. */
+const NOTE_SIGN = '\ufdd7'
+/** What a note says goes on in lines that are set in, and where its line was broken within a sentence. */
+const NOTE = String.raw`^\[\^([\w-]+)\]:[^\S\n]*(\S.*(?:(?:(?<![.!?…”"’)*_])\n(?!\[\^|#)|\n[ \t]+)\S.*)*)`
+const NOTE_OR_MARK = new RegExp(`${NOTE}|\\[\\^([\\w-]+)\\]`, 'gm')
+
+/** The text with its notes' numbers raised where they belong, and the notes. One that nothing refers to stays in it. */
+function notesApart(text: string) {
+  const written = [...text.matchAll(new RegExp(NOTE, 'gm'))]
+  // Each chapter may count its own from 1.
+  const noteOf = (id: string, at: number) => {
+    const named = written.filter(note => note[1] === id)
+    return named.find(({ index }) => index > at) ?? named.at(-1)
+  }
+  const notes = new Set<(typeof written)[number]>()
+  for (const { 3: id, index } of text.matchAll(NOTE_OR_MARK)) {
+    const note = id && noteOf(id, index)
+    if (note) notes.add(note)
+  }
+  const numbered = [...notes]
+  const story = text.replace(NOTE_OR_MARK, (found, _id, _words, id: string | undefined, at: number) => {
+    if (id === undefined) return numbered.some(({ index }) => index === at) ? '' : found
+    const number = numbered.indexOf(noteOf(id, at)!) + 1
+    // In a chapter's name it would stand in the list of contents too.
+    const isNamed = /(?:^|\n)#[^\n]*$/.test(text.slice(Math.max(0, at - 200), at))
+    return number && !isNamed ? raised(String(number)) : ''
+  })
+  return { story, notes: numbered.map(([, , words]) => words) }
+}
+
 /** The chapters of a Markdown file, with the title and the author it names. */
 export function readMarkdown(source: string, options: ImportOptions) {
   let text = withoutComments(source.replace(/\r\n?/g, '\n'))
@@ -102,7 +133,8 @@ export function readMarkdown(source: string, options: ImportOptions) {
     author = realAuthor(setting(settings, 'author'))
     text = text.slice(block.length)
   }
-  const named = bookName(plainHeadings(text))
+  const apart = options.marks ? notesApart(text) : { story: text, notes: [] }
+  const named = bookName(plainHeadings([apart.story, ...apart.notes].join(`\n\n${NOTE_SIGN}`)))
   const dash = isTold(text) ? `${ITEM_SIGN}- ` : ''
   const marked = named.text
     .replace(/^#{1,3}[ \t]+/gm, '\n# ')
@@ -112,7 +144,7 @@ export function readMarkdown(source: string, options: ImportOptions) {
     // Where the pictures themselves stand, a letter for each six bits.
     .replace(/^\[[^[\]\n]+\]:[ \t]*<?data:.*/gm, '')
     .replace(/\[([^[\]\n]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g, '$1')
-    // The marks of notes; what the notes say stays where it is written.
+    // The marks of notes. Read aloud, what the notes say stays where it is written.
     .replace(/\[\^[\w-]+\](?::[^\S\n]*)?/g, '')
     .replace(/^(?:>[^\S\n]?)+/gm, '')
     .replace(/^[ \t]*(?![-*+ \t]+$)([-*+])[ \t]+(?=\S)/gm, (_, sign) => `\n${sign === '-' ? dash : ''}`)
@@ -120,8 +152,10 @@ export function readMarkdown(source: string, options: ImportOptions) {
     .replace(/`{1,3}/g, '')
     .replace(/^\\(#.*)/gm, (_, line: string) => asUnmarked(line))
     .replace(/\\([\\`*_{}[\]()#+\-.!>~|])/g, '$1')
+  const [story, ...notes] = decodeEntities(marked).split(NOTE_SIGN)
+  const told = notes.map(note => asWritten(note.trim().replace(/\s*\n\s*/g, ' ')))
   return {
-    parts: partsFromMarked(decodeEntities(marked), options),
+    parts: withNotes(partsFromMarked(story, options), numberedNotes(told)),
     title: named.title || title,
     author: named.author || author,
     notKept: notKeptInMarkdown(text),

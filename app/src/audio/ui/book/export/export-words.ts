@@ -9,6 +9,7 @@ import type { Book } from '../../frame/page-state.ts'
 type Credited = Pick<Book, 'data' | 'voiceLabels'>
 
 const LONGEST_EXCERPT = 60
+const TITLES_NAMED = 5
 
 export const defaultCredit = ({ data, voiceLabels }: Credited) =>
   aiCredit(voiceLabels[data.settings.voices.narrator ?? ''] ?? '', data)
@@ -47,6 +48,13 @@ export function gapsQuestion(chapters: readonly NotReady[]) {
     title: fresh ? 'Some sentences aren’t recorded yet' : 'Some sentences changed since recording',
     text: `${where}. ${freshWords(fresh)}${changedWords(changed)}Export anyway?`,
   }
+}
+
+export function untitledWords(titles: readonly string[]) {
+  const which = titles.length === 1 ? 'The title of this chapter isn’t' : 'The titles of these chapters aren’t'
+  const more = titles.length > TITLES_NAMED ? ` and ${titles.length - TITLES_NAMED} more` : ''
+  const named = titles.slice(0, TITLES_NAMED).join(' · ')
+  return `${which} read aloud: ${named}${more}. Check the narrator’s voice, then export again.`
 }
 
 const EXPLANATIONS: readonly [RegExp[], string][] = [

@@ -7,7 +7,7 @@ import type { ExportResult, StoreCheck } from '../../../studio/types.ts'
 import { fold, note } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { copy } from '../shared.ts'
-import { explainFailure, loudnessWords, sampleWords, storeFilesWords, VERDICTS } from './export-words.ts'
+import { explainFailure, loudnessWords, sampleWords, storeFilesWords, untitledWords, VERDICTS } from './export-words.ts'
 
 const LONGEST_DETAILS = 600
 
@@ -27,7 +27,8 @@ const folder = (outDir: string) => h('span.selectable.path', outDir)
 const playButton = (label: string, file: string) => btn('', 'play', label, () => A.try('app.openPath', file))
 
 /** Answers what the person wants to do with the audiobook next. */
-export async function showReady({ files, outDir, check, coverLeftOut }: ExportResult, format: ExportFormat) {
+export async function showReady(made: ExportResult, format: ExportFormat) {
+  const { files, outDir, check, coverLeftOut, untitled } = made
   const server = await A.call('abs.state').catch(() => null)
   const ways = h('div.line-up', playButton('Play it', files[0]))
   const next = await A.modal<'show' | 'share' | 'send'>({
@@ -42,6 +43,7 @@ export async function showReady({ files, outDir, check, coverLeftOut }: ExportRe
         h('small.dim', { title: `${check.lufs.toFixed(1).replace('-', '−')} LUFS` }, loudnessWords(check.lufs)),
       coverLeftOut &&
         note('warn', 'The cover picture is damaged, so the file has none. Choose another cover, then export again.'),
+      untitled && note('warn', untitledWords(untitled)),
       ways,
     ],
     buttons: CLOSE_OR_SHOW,
@@ -63,7 +65,8 @@ const checkRow = ({ ok, title, text }: StoreCheck['items'][number]) =>
     h('div.item-words', h('b', title), text && h('small.dim', text)),
   )
 
-export async function showStoreFiles({ files, outDir, sample, sampleFrom }: ExportResult, store: StoreCheck) {
+export async function showStoreFiles(made: ExportResult, store: StoreCheck) {
+  const { files, outDir, sample, sampleFrom, untitled } = made
   const next = await A.modal<'show'>({
     told: true,
     title: 'Store files are ready',
@@ -72,10 +75,10 @@ export async function showStoreFiles({ files, outDir, sample, sampleFrom }: Expo
     sticky: true,
     body: [
       h('p', `${storeFilesWords(files, sample)} in `, folder(outDir), `. ${VERDICTS[store.worst]}`),
+      untitled && note('warn', untitledWords(untitled)),
       h('ul.rows.store-check', store.items.map(checkRow)),
       sampleFrom && h('small.dim', sampleWords(sampleFrom)),
       h('small.dim', 'The check is saved beside the files as “Store check.txt”. Stores run their own checks as well.'),
-      h('small.dim', 'The next export takes the place of every MP3 in that folder.'),
       h('div.line-up', sample ? playButton('Play the sample', sample) : playButton('Play the first file', files[0])),
     ],
     buttons: CLOSE_OR_SHOW,

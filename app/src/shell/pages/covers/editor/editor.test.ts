@@ -192,6 +192,18 @@ test('whatever comes to lie under the title, it can be read', async () => {
   expect((await saved(doc.id)).arts).toHaveLength(1)
 })
 
+test('of many artworks only those in sight are loaded', async () => {
+  const { page, edit, calls, main } = await open()
+  await edit(await storedCover(main, {}, Array<string>(60).fill('#27406e')))
+  await page.getByRole('tab', { name: 'Versions' }).click()
+  // The lettering, which is last in line, is far below them.
+  const last = page.getByRole('button', { name: /^Lettering 1/ }).locator('canvas')
+  const isPainted = () => last.evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL().length > 5000)
+  await last.scrollIntoViewIfNeeded()
+  await expect.poll(isPainted).toBe(true)
+  expect(calls('covers.file').length).toBeLessThan(50)
+})
+
 test('an e-book and its paperback look alike, though they show other parts of the picture', async () => {
   const { edit, saved, button, main } = await open()
   const doc = await storedCover(main, { design: QFTitleArt.newDesign({ look: 'clean', zone: 'top' }) }, [])
