@@ -96,6 +96,29 @@ test('a manuscript’s desk is told what the files won’t hold, but not of name
   expect(await read(prose.join('').repeat(2))).toEqual([])
 })
 
+test('an editor’s comments and words that the author hid are no part of a web page’s story', async () => {
+  const told = (mark: string, hidden = '') =>
+    `<h1>Tide</h1>${prose.join('')}<p>He waited${mark} by the quay.${hidden}</p><p>A note<sup><a href="#ftnt1">[1]</a></sup>.</p>`
+  const comment = (n: number) =>
+    `<div><p><a href="#cmnt_ref${n}" id="cmnt${n}">[a]</a><span>This is your uncle.</span></p></div>`
+  const note = '<div><p><a href="#ftnt_ref1" id="ftnt1">[1]</a> A true note.</p></div>'
+  const pages = [
+    `<div>${told('<sup><a href="#cmnt1" id="cmnt_ref1">[a]</a></sup>')}${note}${comment(1)}${comment(2)}</div>`,
+    told(
+      '<span><a class=msocomanchor href="#_msocom_1">[J1]</a></span>',
+      '<span style="display:none;mso-hide:all"> As in Hull.</span>',
+    ) + `${note}<div style="mso-element:comment-list"><p>This is your uncle.</p></div>`,
+  ]
+  for (const page of pages)
+    for (const marks of [true, false]) {
+      const { chapters } = await readBook(bytes(page), 'a.html', { keepShort: true, marks })
+      const text = chapters.map(chapter => chapter.text).join('\n\n')
+      expect(text).toContain('He waited by the quay.\n\n')
+      expect(text).not.toMatch(/uncle|Hull|\[[aJ]/)
+      expect(text).toContain('A true note.')
+    }
+})
+
 test('stanzas whose lines end within one paragraph stay apart; speeches, a letterhead and web pages’ breaks don’t', async () => {
   const read = async (html: string) => {
     const { chapters } = await readBook(bytes(`<h1>Tide</h1>${html}`), 'a.html', { keepShort: true, marks: true })

@@ -4,7 +4,7 @@ import { BLANK, type Dress, dressedText, GAP, raised, withSigns } from '../marks
 import { asUnmarked, ITEM_SIGN } from '../plain/text.ts'
 import { parsePage } from './dom.ts'
 import { MARK, stanzasAmong } from './stanzas.ts'
-import { isControl, markKind, raisedNumber } from './unread.ts'
+import { isAside, isControl, markKind, raisedNumber } from './unread.ts'
 
 const names = (list: string) => new Set(list.split(' '))
 const SKIPPED = names('script style noscript nav svg head template iframe button select rp')
@@ -130,7 +130,7 @@ function paragraphsUnder(root: Node, { inHeading = false, dress, maySpeak }: Rea
 
   /** Whether the element's content is read in its turn. */
   const enter = (element: Element, name: string) => {
-    if (SKIPPED.has(name) || name === 'img' || isControl(element, name)) return false
+    if (SKIPPED.has(name) || name === 'img' || isControl(element, name) || isAside(element, name)) return false
     if (name === 'rt') {
       const reading = element.textContent?.trim()
       if (reading) pieces.push(`《${reading}》`)

@@ -38,6 +38,19 @@ export function isControl(element: Element, name: string) {
   return (isCaption || name === 'textarea' || name === 'datalist') && element.closest('form') !== null
 }
 
+/** By which Word hides words in a web page, and tells its comments. */
+const UNSEEN = /mso-hide\s*:\s*all|mso-element\s*:\s*comment/i
+
+/** An editor's comment, the mark that leads to it, or hidden words: whoever reads the document itself sees none of them. */
+export function isAside(element: Element, name: string) {
+  if (UNSEEN.test(element.getAttribute('style') ?? '')) return true
+  if (name === 'a') return /^#(?:cmnt|_msocom_)\d+$/.test(element.getAttribute('href') ?? '')
+  // The comment begins with the way back.
+  const back = name === 'div' || name === 'p' ? element.querySelector('a') : null
+  if (!back || !/^cmnt\d+$/.test(back.id)) return false
+  return !!element.textContent?.trim().startsWith(back.textContent?.trim() || '[')
+}
+
 const POWERS = new Map([
   ['2', '²'],
   ['3', '³'],

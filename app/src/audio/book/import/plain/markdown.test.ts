@@ -53,6 +53,11 @@ test('a manuscript’s notes are numbered behind its text, and where it is read 
   ])
 })
 
+test('what programs for notes hide is no part of the story; a scene between two signs is, and a sum', () => {
+  const told = 'It rose by 20 %% or 30 %% a year.\n\n%%\n\nHe left.\n\n%%'
+  expect(read(`# Tide\n\nIt rained.%% Ask Anna. %%\n\n${told}`).chapters).toEqual([['Tide', `It rained.\n\n${told}`]])
+})
+
 test('a table keeps its rows, without the line that parts its head from them', () => {
   const text = '# Bread\n\n| Gas | °C |\n|:--- | ---:|\n| 4 | - |\n\nGas | °C\n--- | ---\n4 | 180\n\n---\n\nEat.'
   expect(read(text).chapters).toEqual([['Bread', '| Gas | °C |\n| 4 | - |\n\nGas | °C\n4 | 180\n\n* * *\n\nEat.']])

@@ -6,6 +6,9 @@ import { decodeEntities, partsFromMarked } from '../textform.ts'
 import { realAuthor, realTitle } from './names.ts'
 import { asUnmarked, asWritten, fold, ITEM_SIGN } from './text.ts'
 
+/** "%% Ask Anna. %%", which programs for notes don't show. Alone on a line the sign may part two scenes. */
+const NOTE_TO_SELF = /(?<!%|\d ?)%%(?!%)[^%\n]+%%(?!%)/g
+
 /** An HTML comment that never ends is text. */
 function withoutComments(text: string) {
   let out = ''
@@ -16,7 +19,7 @@ function withoutComments(text: string) {
     out += text.slice(from, at)
     from = end + 3
   }
-  return out + text.slice(from)
+  return (out + text.slice(from)).replace(NOTE_TO_SELF, '')
 }
 
 const FRONT_MATTER = /^\ufeff?---[ \t]*\n([\s\S]{0,4000}?)\n(?:---|\.\.\.)[ \t]*(?:\n|$)/
