@@ -612,6 +612,16 @@ test('a search that another tab would answer says so', async () => {
   })
 })
 
+test('a search that finds nothing among the newest books says where the older ones are', async () => {
+  const items = Array.from({ length: 60 }, (_, at) => book(`${at}`, `Idea ${at}`))
+  await opened({ 'library.all': () => ({ items, signedIn: true }) }, async (_, page) => {
+    await page.getByRole('button', LIBRARY).click()
+    await page.getByLabel('Find in your library').fill('The Cartographer of Rain')
+    await page.getByText('Older books are in Write, under “My books”.').waitFor()
+    expect(await page.getByText('Older manga').count()).toBe(0)
+  })
+})
+
 test('an endless word stays inside what says it', async () => {
   const word = 'Donaudampfschiff'.repeat(12)
   await opened({ 'library.all': () => ({ items: [book('1', 'Salt')], signedIn: true }) }, async (shell, page) => {

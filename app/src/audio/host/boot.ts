@@ -43,19 +43,20 @@ const RESUME_MS = 4_000
 /** Words a minute that a sample is slowed to before a voice copies it. */
 const REFERENCE_PACE = 160
 
-/** The books that were made in the default folder while the person's own was away: they would seem lost. */
+/** What was made or changed in the default folder while the person's own was away: it would seem lost. */
 function madeMeanwhile({ prefs, folders: { defaultProjects } }: Host, folder: string) {
   const since = prefs.get('awaySince')
   if (!since) return ''
-  const isNew = ({ id }: { id: string }) => Number(readProject(join(defaultProjects, id))?.created) >= since
-  const isHere = ({ id }: { id: string }) => existsSync(join(folder, id))
-  const made = Project.list(defaultProjects).filter(book => isNew(book) && !isHere(book))
+  const isHere = ({ id, updated }: { id: string; updated: number }) =>
+    Number(readProject(join(folder, id))?.updated) >= updated
+  const made = Project.list(defaultProjects).filter(book => book.updated >= since && !isHere(book))
   if (!made.length) prefs.set({ awaySince: 0 })
   const names = made.map(({ title, id }) => `“${title}” (${join(defaultProjects, id)})`).join(', ')
-  return (
-    names &&
-    `Made while your audiobooks folder was away: ${names}. Move this to ${folder} yourself, or it won’t show in the library.`
-  )
+  // Moved over the other, it would take that one's work away.
+  const wayOn = made.some(({ id }) => existsSync(join(folder, id)))
+    ? `The library shows your books as they are in ${folder}. To see these, choose ${defaultProjects} in Settings › Folders.`
+    : `Move this to ${folder} yourself, or it won’t show in the library.`
+  return names && `Made or changed while your audiobooks folder was away: ${names}. ${wayOn}`
 }
 
 function usableFolder(host: Host) {

@@ -1,5 +1,8 @@
 import type { BookRef, StudioTarget, Workspace } from './route.ts'
 
+/** So many books the account lists, and as many manga and comics: the newest. */
+export const MOST_LISTED = 60
+
 export type LibraryKind = 'book' | 'manga' | 'comic' | 'audiobook' | 'cover'
 
 /** One thing that the person made, as every list of the shell shows it. */

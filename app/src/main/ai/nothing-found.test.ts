@@ -14,7 +14,16 @@ test.each([
   'No hay errores en el pasaje.',
   'У тексті немає помилок.',
   '間違いはありません。',
-  'Geen fouten.',
+  'Geen fouten gevonden in deze passage.',
+  'O trecho não contém erros.',
+  'Inga fel hittades i texten.',
+  'Es wurden keine Rechtschreibfehler gefunden.',
+  'Помилок не знайдено в цьому уривку.',
+  'В тексте нет ошибок.',
+  '没有发现错误。',
+  'The answer is: none',
+  'The chapter doesn’t contradict anything established earlier.',
+  `I found no contradictions in this chapter. ${'Nell still has the grey eyes that she had on the quay. '.repeat(8)}`,
 ])('%j is an all-clear', answer => expect(saysNothingFound(answer)).toBe(true))
 
 test.each([
@@ -25,6 +34,8 @@ test.each([
   'No problem! Here is the passage, put right: She was late.',
   'There is one mistake: Nell’s eyes are brown here, but they were grey.',
   'Ich kann diesen Text nicht korrigieren.',
-  'No puedo corregir este texto.',
+  'No puedo corregir los errores de este texto.',
+  'There is one mistake: Nell changed her mind.',
+  'The passage reads well, but “freind” should be “friend”.',
   `${'She looked for her friend on the quay. '.repeat(8)}It was fine, and there was no change.`,
 ])('%j is none', answer => expect(saysNothingFound(answer)).toBe(false))

@@ -384,13 +384,18 @@ describe('on a bad day', () => {
 
   const canMount = spawnSync('unshare', ['-rm', 'mount', '-t', 'tmpfs', 'none', tmpdir()]).status === 0
 
-  test.skipIf(!canMount)('a full disk is named, and leaves the earlier backup whole', async () => {
-    const { ask, projects, drive, keepIn, books, last } = computer()
-    // A real disk of 256 KB, which goes with the program that holds it.
-    const holder = spawn('unshare', ['-rm', 'sh', '-c', 'mount -t tmpfs -o size=256k none "$0" && echo && cat', drive])
+  /** A real disk of that size in a folder's place, which goes with the program that holds it. */
+  async function smallDisk(folder: string, size: string) {
+    const mount = `mount -t tmpfs -o size=${size} none "$0" && echo && cat`
+    const holder = spawn('unshare', ['-rm', 'sh', '-c', mount, folder])
     onTestFinished(() => void holder.kill())
     await once(holder.stdout, 'data')
-    const small = `/proc/${holder.pid}/root${drive}`
+    return `/proc/${holder.pid}/root${folder}`
+  }
+
+  test.skipIf(!canMount)('a full disk is named, and leaves the earlier backup whole', async () => {
+    const { ask, projects, drive, keepIn, books, last } = computer()
+    const small = await smallDisk(drive, '256k')
     const full = { ok: false, error: 'The backup folder is full. Free some room there, or choose another folder.' }
     const kept = () => ({ ...filesIn(join(small, COPY)), 'backup.json': manifestIn(join(small, COPY)).files })
     keepIn(small)
@@ -405,6 +410,22 @@ describe('on a bad day', () => {
     expect(() => write(small, { other: Buffer.alloc(300_000) })).toThrow('ENOSPC')
     expect(await ask('backup.run')).toMatchObject(full)
     expect([kept(), last()]).toEqual([earlier, when])
+  })
+
+  test.skipIf(!canMount)('a disk too small for all audiobooks gets the latest ones whole, and all else', async () => {
+    const [from, to] = [computer(), emptyComputer()]
+    // Named so that neither the alphabet nor their size says which is the latest.
+    write(from.projects, { 'pa/project.json': 'old', 'pa/audio/1.wav': Buffer.alloc(2 ** 21) })
+    write(from.projects, { 'pb/project.json': 'new', 'pb/audio/1.wav': Buffer.alloc(2 ** 21) })
+    for (const file of ['project.json', 'audio/1.wav']) utimesSync(join(from.projects, 'pa', file), 1e9, 1e9)
+    await from.ask('backup.run')
+    mkdirSync(to.projects)
+    const projects = await smallDisk(to.projects, '203m')
+    const { folders } = to.ctx.audio
+    to.ctx.audio.folders = () => ({ ...folders(), projects })
+    expect(await to.ask('backup.restore', from.drive)).toEqual({ ok: true, copied: 9, failed: 2, full: true })
+    expect(readdirSync(projects).sort()).toEqual(['p1', 'pb'])
+    expect(existsSync(join(to.profile, 'covers/c1/project.json'))).toBe(true)
   })
 })
 

@@ -58,17 +58,17 @@ async function askFolder(ctx: Context, options: Omit<OpenOptions, 'kind'>) {
 
 /** The missing files, then the sales that the ledger here never had. */
 async function bringAllBack(ctx: Context, work: Work, asked: Asked, signal: AbortSignal) {
-  const { copied, failed, ledgers, hasLedgerCome, audiobooks } = await work.disk.run(
+  const { copied, failed, full, ledgers, hasLedgerCome, audiobooks } = await work.disk.run(
     'bringBack',
     { ...asked, stop: sharedStop(signal) },
     { onProgress: news => ('warning' in news ? work.warn(news.warning) : work.tell(news)) },
   )
   try {
     const lines = ledgers.length && (await ctx.sales.takeIn(ledgers))
-    return { copied: lines && !hasLedgerCome ? copied + 1 : copied, failed, audiobooks }
+    return { copied: lines && !hasLedgerCome ? copied + 1 : copied, failed, full, audiobooks }
   } catch (error) {
     work.warn(`A file couldn’t be brought back: ${messageOf(error)}`)
-    return { copied, failed: failed + 1, audiobooks }
+    return { copied, failed: failed + 1, full, audiobooks }
   }
 }
 
@@ -184,10 +184,10 @@ export function backup(ctx: Context) {
     const running = { what: 'Bringing it back…', done: 0, total: seen.missing }
     const bringBack = () => work.asJob(running, false, signal => bringAllBack(ctx, work, backupIn(seen.folder), signal))
     // A module that failed to load is missing from the run.
-    const { copied, failed, audiobooks } = await (ctx.manuscript?.whileTitlesCome(bringBack) ?? bringBack())
+    const { copied, failed, full, audiobooks } = await (ctx.manuscript?.whileTitlesCome(bringBack) ?? bringBack())
     ctx.logger.log('info', 'backup', `Brought back ${copied} files (${failed} failed).`)
     await refreshLists(ctx, audiobooks)
-    return { ok: true as const, copied, failed }
+    return { ok: true as const, copied, failed, ...(full && { full }) }
   }
 
   async function open() {

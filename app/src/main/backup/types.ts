@@ -106,6 +106,8 @@ export interface Restored {
   ok: true
   copied: number
   failed: number
+  /** This computer has no room for the rest. */
+  full?: true
 }
 
 export type BackupEvent = ({ type: 'progress' } & Running) | { type: 'done' } | { type: 'failed'; error: string }

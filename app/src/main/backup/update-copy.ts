@@ -115,8 +115,8 @@ interface Part {
   files: File[]
 }
 
-function byPart(files: File[]) {
-  const parts = new Map<string, File[]>()
+export function byPart<One extends Found>(files: One[]) {
+  const parts = new Map<string, One[]>()
   for (const file of files) {
     const part = partOf(file.path)
     const others = parts.get(part)

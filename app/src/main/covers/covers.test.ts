@@ -86,7 +86,7 @@ describe('projects', () => {
     expect(await api['covers.get'](id)).toMatchObject({ ok: false, code: 'damaged' })
   })
 
-  test('a copy has the artworks that could be copied; removing falls back on deleting', async () => {
+  test('a copy has the artworks that could be copied; a removed one is put aside where there is no bin', async () => {
     const suite = start()
     const { api, create, read, root, desktop } = suite
     const { id } = create({ title: 'Salt', book: { ws: 'write', id: '7', title: 'Salt' } })
@@ -102,6 +102,7 @@ describe('projects', () => {
     expect(read(rows[0].id)).toMatchObject({ art: kept, arts: [{ file: kept }] })
     expect(await api['covers.file'](rows[0].id, kept)).toBeInstanceOf(Uint8Array)
     expect(existsSync(join(root, id))).toBe(false)
+    expect(existsSync(join(suite.ctx.USER_DATA, `removed-${id}`, kept))).toBe(true)
   })
 
   test('a burst of changes is told once', async () => {

@@ -1,12 +1,13 @@
 // The cover maker's side of the main process: its requests, its event and what other modules may ask of it.
 
 import { existsSync } from 'node:fs'
-import { readFile, rm } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { type Refusal, refusal } from '../../common/result.ts'
 import { stringOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import { requestGuard } from '../core/guard.ts'
+import { toBin } from '../to-bin.ts'
 import { artPace } from './art-pace.ts'
 import { isArtName, isCoverId } from './clean.ts'
 import { coverDrawings } from './drawing.ts'
@@ -107,8 +108,7 @@ export function covers(ctx: Context) {
   async function remove(id: unknown) {
     if (!isCoverId(id) || !existsSync(store.dirOf(id))) return NO_COVER
     drawings.stop(id)
-    const folder = store.dirOf(id)
-    await ctx.desktop.files.trash(folder).catch(() => rm(folder, { recursive: true, force: true }))
+    await toBin(ctx, store.dirOf(id))
     changed()
     return { ok: true } as const
   }

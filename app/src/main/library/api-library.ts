@@ -3,7 +3,7 @@
 
 import { messageOf } from '../../common/errors.ts'
 import { asText } from '../../common/given.ts'
-import type { KeyedItem, LibraryItem } from '../../common/records/library-item.ts'
+import { type KeyedItem, type LibraryItem, MOST_LISTED } from '../../common/records/library-item.ts'
 import type { Workspace } from '../../common/records/route.ts'
 import type { Context } from '../context.ts'
 import { isSite, studioUrl } from '../core/link-policy.ts'
@@ -82,7 +82,7 @@ export function apiLibrary(ctx: Context) {
   const session = () => ctx.account!.siteSession()
 
   const site = siteLists(async () => {
-    const answer = await session().fetch(ctx.siteUrl('/api/suite-library.php?n=60'), {
+    const answer = await session().fetch(ctx.siteUrl(`/api/suite-library.php?n=${MOST_LISTED}`), {
       headers: { Accept: 'application/json' },
       cache: 'no-store',
       signal: AbortSignal.timeout(SITE_LIMIT_MS),

@@ -25,7 +25,7 @@ const BLOCKED: Readonly<Record<BlockedKind, string>> = {
 
 /** Without its key, the site would take the request for one to the hosted AI. */
 const LOCKED =
-  'Your API key is in this computer’s keyring, which is closed, so this was not sent: it would have used credits of Quillane Forge AI. Start Quillane Forge again and open the keyring, or choose another AI in AI set-up.'
+  'Your API key can’t be read from this computer’s keyring, so this was not sent: it would have used credits of Quillane Forge AI. Start Quillane Forge again and open the keyring, add your key again, or choose another AI in AI set-up.'
 const LOCKED_MS = 15_000
 
 export interface SessionHooks {
@@ -72,7 +72,7 @@ export function requestHooks(ctx: Context, channels: MangaChannels, keys: Accoun
   }
 
   function tellOf({ kind, label, endpoint, action, background }: AiRequest, isLocked = false) {
-    const why = isLocked ? 'the keyring closed' : 'Local AI chosen'
+    const why = isLocked ? 'the key unreadable' : 'Local AI chosen'
     ctx.logger.log('warn', 'manga', `Refused with ${why}: ${label} (${endpoint}${action && ` ${action}`})`)
     const subject = isLocked ? 'keyring' : kind
     if (background || Date.now() - (toldAt.get(subject) ?? 0) <= TELL_EVERY_MS) return

@@ -96,7 +96,8 @@ function isPassage(places: readonly number[], written: readonly string[]) {
 
 /** Pages are of about one length: so many letters at least, and at most, for one of the usual. */
 const [SHORT_PAGE, LONG_PAGE] = [0.6, 1.5]
-const LEAST_EVEN = 3 / 4
+/** A page with a picture, and one where a chapter ends, is short. */
+const MOSTLY = 2 / 3
 
 /** A page lies between two heads; a sign stands where the story wants it. */
 function headsPages(head: string, lines: readonly string[]) {
@@ -108,7 +109,7 @@ function headsPages(head: string, lines: readonly string[]) {
   const lengths = places.slice(1).map((place, n) => place - places[n])
   const usual = lengths.toSorted((a, b) => a - b)[Math.floor(lengths.length / 2)]
   const even = lengths.filter(length => length > usual * SHORT_PAGE && length < usual * LONG_PAGE)
-  return even.length >= lengths.length * LEAST_EVEN
+  return even.length > lengths.length * MOSTLY
 }
 
 /**

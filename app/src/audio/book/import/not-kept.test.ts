@@ -100,7 +100,7 @@ describe('words that are struck through', () => {
       ),
     ],
     ['a.html', strToU8(`<style>.c3{text-decoration:none}</style><p class="c3">${STORY}</p><s> </s>`)],
-    ['a.md', strToU8(`${STORY}\n\nHe waited ~~ and waited.`)],
+    ['a.md', strToU8(`${STORY}\n\nIt took ~~5 or ~~6 days.`)],
   ])('are none in %s (%#)', async (name, file) => expect(await told(file, name)).toBe(0))
 })
 

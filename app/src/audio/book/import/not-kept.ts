@@ -85,7 +85,7 @@ export function notKeptInMarkdown(text: string): NotKept {
     pictures: new Set(pictures.map(([, address]) => address)),
     links: links.filter(([, words]) => !isAddress(words)).length,
     tables: 0,
-    struck: /~~[^~\s][^~\n]*~~/.test(text),
+    struck: /~~[^~\s](?:[^~\n]*[^~\s])?~~/.test(text),
   }
 }
 

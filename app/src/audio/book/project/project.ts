@@ -525,9 +525,9 @@ export class Project {
   private restoreRecord() {
     const was = wholeRecord(readProject(restoringDir(this.dir)))
     if (!was) return
-    // The account library's record tells what the account holds and shares now.
-    const { id, snapshots, library } = this.data
-    become(this.data, { ...was, id, snapshots, library })
+    // These tell what lies in the account and among the exports now.
+    const { id, snapshots, library, lastExport } = this.data
+    become(this.data, { ...was, id, snapshots, library, lastExport })
     // Recordings of its time are known by the pronunciations of its time.
     this.respell()
     this.save()

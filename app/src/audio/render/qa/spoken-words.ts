@@ -43,6 +43,7 @@ export function words(text: string | null | undefined, lang?: string | null) {
     .toLowerCase()
     .replaceAll('œ', 'oe')
     .replaceAll('æ', 'ae')
+    .replaceAll('ß', 'ss')
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
     .replace(/[’‘′ʼ`´]/g, "'")

@@ -11,7 +11,15 @@ const ROUNDS = 2
 /** A sentence this short is often read wrong: it gets a second take in any case. */
 const SHORT_TEXT = 30
 
+/** A company's voice misreads few. Where more than these are flagged, and one in eight, the listening is at fault. */
+const MOST_MISREAD = 3
+
 const isFlagged = (line: Line) => !!chosen(line)?.flag?.length
+
+function areMisheard(lines: readonly Line[]) {
+  const flagged = lines.filter(isFlagged).length
+  return flagged > MOST_MISREAD && 8 * flagged > lines.length
+}
 
 /** Answers the new takes. Each is kept at once: a stop would lose the others, which may be paid for. */
 async function speakAgain(session: Session, lines: readonly Line[], round: number) {
@@ -43,11 +51,15 @@ async function speakAgain(session: Session, lines: readonly Line[], round: numbe
 /** `heardOnly` were recorded earlier, and nobody has asked a company to say them again. */
 export async function retake(session: Session, ids: readonly string[], heardOnly: readonly string[]) {
   const { booth, job, project, chapter } = session
-  const paid = new Set(engineNow(session).startsWith('service:') ? heardOnly : [])
+  const isPaid = engineNow(session).startsWith('service:')
+  const paid = new Set(isPaid ? heardOnly : [])
   const wantsSecond = ({ id, text, takes }: Line) =>
     spokenLength(text) <= SHORT_TEXT && takes.length === 1 && !paid.has(id)
-  const wrong = linesNow(session, ids)
-    .filter(line => isOwed(session, line) || isFlagged(line) || wantsSecond(line))
+  const all = linesNow(session, ids)
+  // Each try would cost money, and change nothing: what is flagged is left to the person.
+  const isLeft = isPaid && areMisheard(all.filter(chosen))
+  const wrong = all
+    .filter(line => isOwed(session, line) || (isFlagged(line) ? !isLeft : wantsSecond(line)))
     .map(({ id }) => id)
   for (let round = 1; round <= ROUNDS; round++) {
     const lines = linesNow(session, wrong).filter(

@@ -158,7 +158,7 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
     return { ...made, ...(untitled.length && { untitled }) }
   } catch (error) {
     // Among the chapters of an earlier export, half of the new ones would be uploaded with them.
-    if (!signal.aborted && !book.data.lastExport?.chapters?.[format]) keepFinished(work, outDir)
+    if (!signal.aborted && format !== 'store' && !book.data.lastExport?.chapters?.[format]) keepFinished(work, outDir)
     throw error
   } finally {
     try {

@@ -189,6 +189,7 @@ test.each([
   ['dashscope', 'an empty account', 'credit', 400, { code: 'Arrearage', message: 'Access denied.' }],
   ['openai', 'an account at its limit', 'credit', 400, { error: { code: 'billing_hard_limit_reached' } }],
   ['openai', 'too slow a request', 'busy', 408, ''],
+  ['openai', 'a sound of no length', 'fault', 200, ''],
   ['openai', 'words in place of sound', 'line', 200, { error: 'Upstream failed.' }, 'application/json'],
   ['azure', 'a hotel’s page', 'offline', 200, '<html>Welcome to our hotel</html>', 'text/html'],
   ['azure', 'half a header', 'line', 200, 'RIFF'],

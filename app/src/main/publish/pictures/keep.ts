@@ -8,6 +8,7 @@ import { asNumber, asText, cutText } from '../../../common/given.ts'
 import type { ArtEntry, BookRecord } from '../../../common/records/book-record.ts'
 import { listOf, recordOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
+import { toBin } from '../../to-bin.ts'
 import { newId } from '../ids.ts'
 import { artFile } from '../manuscript/book-for.ts'
 import { numberIn } from '../manuscript/chapter-pictures.ts'
@@ -101,10 +102,10 @@ function saved(ctx: Context, id: string, patch: RecordPatch) {
 
 const discard = (file: string) => rm(file, { force: true }).catch(() => {})
 
-/** Removes the files that the record named before and names no more. */
+/** The files that the record named before and names no more go to the bin. */
 async function sweep(ctx: Context, before: BookRecord, after: BookRecord) {
   const unnamed = before.art.filter(({ file }) => !after.art.some(picture => picture.file === file))
-  await Promise.all(unnamed.map(picture => discard(artFile(ctx, before.id, picture))))
+  await Promise.all(unnamed.map(picture => toBin(ctx, artFile(ctx, before.id, picture)).catch(() => {})))
 }
 
 /** `asked` is the record as it was when the picture was asked for, which may be minutes ago. */

@@ -14,6 +14,7 @@ async function title(patch?: RecordPatch) {
   const pub = publishForTest()
   onTestFinished(pub.end)
   Object.assign(pub.desktop, { pictures })
+  pub.desktop.answers.trash = path => rmSync(path)
   const { id } = await pub.sampleTitle(patch)
   const folder = pub.ctx.records.dirOf(id)
   return {
@@ -301,7 +302,7 @@ describe('keeping', () => {
   })
 
   test('lets pages be ordered, described and removed', async () => {
-    const { id, ok, draw, files } = await title()
+    const { id, ok, draw, files, folder, desktop } = await title()
     const made = []
     for (const kind of ['page', 'page', 'map', 'page']) made.push(await draw({ kind }))
     const [one, two, map, three] = made
@@ -317,6 +318,7 @@ describe('keeping', () => {
     expect(edited.rec.art).toEqual([{ ...map, title: 'Coast', own: true }, three, one, two])
     expect((await ok('pub.artRemove', id, one.id)).rec.art).toHaveLength(3)
     expect(files()).not.toContain(one.file)
+    expect(desktop.called('files.trash')).toEqual([[join(folder, 'art', one.file)]])
   })
 })
 

@@ -264,6 +264,7 @@ describe('a title is started', () => {
 test.each([
   ['memoir', '', {}, 'Memoir', false],
   ['memoir', 'A Novel', {}, '', true],
+  ['memoir', 'Roman', {}, '', true],
   ['memoir', '', { genre: 'Thriller' }, 'Thriller', true],
   ['fantasy', '', {}, '', true],
 ])(
@@ -453,7 +454,7 @@ describe('on disk', () => {
     expect(list.filter(({ sold }) => sold).map(({ id }) => id)).toEqual([second.id])
   })
 
-  test('a title goes to the bin, or for good where there is none', async () => {
+  test('a title goes to the bin, and is put aside where there is none', async () => {
     const { ctx, desktop, start, ask } = desk()
     const [one, two] = [await start('write:1'), await start('write:2')]
     desktop.answers.trash = path => rmSync(path, { recursive: true })
@@ -464,6 +465,7 @@ describe('on disk', () => {
     for (const id of [one.id, '', '..', null]) expect(await ask('pub.remove', id)).toEqual({ ok: false })
     expect(await ask('pub.remove', two.id)).toEqual({ ok: true })
     expect([ctx.records.ROOT, ctx.records.dirOf(two.id)].map(existsSync)).toEqual([true, false])
+    expect(existsSync(join(ctx.USER_DATA, `removed-${two.id}`, 'record.json'))).toBe(true)
     expect(await ask('pub.get', two.id)).toEqual(GONE)
   })
 })

@@ -2,7 +2,7 @@
 
 import type { BookRecord } from '../../../common/records/book-record.ts'
 import { recordOf } from '../../../common/values.ts'
-import { drawnInside } from '../../../shell/pub-rules/disclosure.ts'
+import { drawnInside, isNoFiction } from '../../../shell/pub-rules/disclosure.ts'
 import type { Context } from '../../context.ts'
 import { coverProject } from './companions.ts'
 
@@ -30,8 +30,8 @@ const TRUE_COVERS = new Map([
 
 /** Until the author names the genre, a cover tells what is no fiction: the copyright page would call it that. */
 function genreOf(ctx: Context, { genre, subtitle, parts }: BookRecord) {
-  if (genre || /novel/i.test(subtitle)) return genre
-  return TRUE_COVERS.get(coverProject(ctx, parts.cover)?.genre ?? '') ?? ''
+  const told = genre ? '' : TRUE_COVERS.get(coverProject(ctx, parts.cover)?.genre ?? '')
+  return told && isNoFiction({ genre: `${told}: ${subtitle}` }) ? told : genre
 }
 
 /** For everybody who is given the record; it is never stored like this, since cover and audiobook may change. */

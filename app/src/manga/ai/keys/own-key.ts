@@ -146,10 +146,10 @@ export function createOwnKey({ dir, keychain, fetch }: { dir: string; keychain: 
     setOwner(tag: string) {
       owner = isOwnerTag(tag) ? tag : ''
     },
-    /** Keys were saved, and the keyring that has them is closed. */
+    /** Keys were saved, and none can be read: the keyring is closed, or it isn't the one they were saved with. */
     isLocked() {
       const { keys, raw } = current()
-      return !keys.size && raw.size > 0 && !isUsable()
+      return !keys.size && raw.size > 0
     },
     /** Null leaves the request as it is. */
     headersFor: (url: string, headers: Headers, keysStayOff: boolean) =>

@@ -1,5 +1,5 @@
 import { keyOf } from '../../../common/pages/shortcuts.ts'
-import type { KeyedItem, LibraryItem } from '../../../common/records/library-item.ts'
+import { type KeyedItem, type LibraryItem, MOST_LISTED } from '../../../common/records/library-item.ts'
 import type { Workspace } from '../../../common/records/route.ts'
 import { inTime } from '../../../common/time.ts'
 import { readAccountLists } from '../../frame/routing.ts'
@@ -146,18 +146,31 @@ async function search(least = 0) {
   paint(least)
 }
 
-function nothingMatches(elsewhere: number) {
+/** Where the account has more than it lists. */
+function olderOnes({ counts }: Shelf, group: Group) {
+  const isCut = (one: Group) => (group === 'all' || group === one) && (counts.get(one) ?? 0) >= MOST_LISTED
+  const places = [
+    isCut('books') && 'Older books are in Write, under “My books”.',
+    isCut('comics') && 'Older manga and comics are in Manga, under “My comics”.',
+  ].filter(Boolean)
+  return places.length > 0 && h('p', `Only your newest are listed here. ${places.join(' ')}`)
+}
+
+function nothingMatches(now: Shelf, elsewhere: number) {
   const query = state.query.trim()
+  const older = olderOnes(now, state.group)
   const clearButton = QF.btn('', 'x', 'Clear', clearFind)
   if (!elsewhere)
     return empty(
       `Nothing matches “${query}”`,
       h('p', 'Check the spelling, or try a shorter word.'),
+      older,
       h('div.row', clearButton),
     )
   return empty(
     `Nothing matches “${query}”`,
     h('p', `${elsewhere} ${elsewhere === 1 ? 'match' : 'matches'} in the rest of your library.`),
+    older,
     h(
       'div.row',
       QF.btn('', 'search', 'Look in everything', () => show('all')),
@@ -230,7 +243,7 @@ function contents(now: Shelf, least: number): Child {
     query,
   )
   if (left.length) return grid(left, least)
-  if (query.trim()) return nothingMatches(group === 'all' ? 0 : matches.length)
+  if (query.trim()) return nothingMatches(now, group === 'all' ? 0 : matches.length)
   if (lacksThings(now, group)) return null
   if (group === 'all') return nothingYet()
   const { line, button, run } = EMPTY[group]

@@ -76,6 +76,9 @@ test('what is missing, and what came back', () => {
     '1 file is back. 2 couldn’t be copied.',
     'It couldn’t be brought back.',
   ])
+  expect(restoredWords({ ok: true, copied: 9, failed: 2, full: true })).toBe(
+    '9 files are back. 2 couldn’t be copied. This computer has no room for the rest. Free some, then choose the backup again.',
+  )
 })
 
 test('a second one of a name, and a title that stays in the backup, are told of', () => {

@@ -61,11 +61,13 @@ export interface Before {
 export async function put(thing: KeyedItem, form: Form, { item, read }: Before, say: (status: string) => void) {
   const { key, kind, id, title } = thing
   const sameListen = kind !== 'audiobook' || form.listen === item?.hasAudio
-  const quick = !!item && form.read === read && sameListen && kind !== 'cover'
+  const listed = form.listed && !form.adult
+  // Another computer may have sent more than this one knows of: before all can see it, the page gets what is said here.
+  const isOpened = listed && !item?.listed && form.read === 'first'
+  const quick = !!item && form.read === read && sameListen && kind !== 'cover' && !isOpened
   say(quick ? 'Saving…' : workOf(thing, form))
   const cover = await (kind === 'cover' ? drawn(id) : madeCover(thing))
 
-  const listed = form.listed && !form.adult
   const asked = { key, kind, id, title, ...form, listed, cover, shown: await shownPicture(thing), quick }
   const answer = await QF.call('share.put', asked).catch(() => null)
   if (answer?.ok && kind === 'book' && form.read !== 'keep') noteChaptersShared(key, form.read)

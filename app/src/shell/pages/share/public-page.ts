@@ -36,7 +36,9 @@ function sharedRow(item: ShelfItem, gone: () => void) {
     toggle.ariaBusy = 'true'
     toggle.ariaChecked = String(!listed)
     const named = { key: ref, kind: item.kind as ShareKind, id: ref.slice(ref.indexOf(':') + 1) }
-    const asked = { ...named, title, blurb, adult, link, listed: !listed, quick: true }
+    // As in the Share sheet: another computer may have sent the whole book.
+    const isOpened = !listed && item.hasBody && chaptersShared(ref) === 'first'
+    const asked = { ...named, title, blurb, adult, link, listed: !listed, read: 'first' as const, quick: !isOpened }
     const answer = await QF.call('share.put', asked).catch(() => null)
     if (answer?.ok) listed = answer.item.listed
     else QF.toast(answer?.error || 'That couldn’t be changed.')

@@ -63,6 +63,26 @@ test('chapters go out when their amount changes or the person shares again, neve
   expect(await barriers()).toEqual([])
 })
 
+test('what is shared as its first chapter goes on the public page as that, whatever another computer sent', async () => {
+  const { page, button, share, puts } = await withShelf([{ ...SHARED, listed: false }])
+  await page.evaluate(key => localStorage.setItem('qfShareRead', JSON.stringify({ [key]: 'first' })), BOOK.key)
+  await share()
+  await button('Save changes').click()
+  await page.getByLabel('Also show it on my public page').check()
+  await button('Save changes').click()
+  await expect.poll(puts).toHaveLength(2)
+  await button('Save changes').click()
+  await expect.poll(puts).toHaveLength(3)
+  await button('Done').click()
+  await page.evaluate(() => void QF.publicPage())
+  for (const place of ['On your page', 'By link only']) {
+    await page.getByRole('switch').click()
+    await page.getByText(place).waitFor()
+  }
+  const [alone, opened] = [{ quick: true }, { quick: false, read: 'first', listed: true }]
+  await expect.poll(puts).toMatchObject([alone, opened, alone, opened, alone])
+})
+
 test('a cover made since goes out with new words', async () => {
   const { page, button, share, puts } = await withShelf([SHARED], {
     'covers.list': () => [{ id: 'c1', updated: 1, book: { ws: 'write', id: '7' } }],

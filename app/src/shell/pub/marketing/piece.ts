@@ -14,6 +14,9 @@ import { gapsIn, keptText, lengthLine } from './marketing-words.ts'
 /** 'edited': the person typed in the box while the draft was written. */
 export type Outcome = 'ok' | 'edited' | 'stopped' | 'no_writer' | 'gone' | 'failed'
 
+/** What the AI wrote since the suite began. Any other words may be the author's. */
+const drafted = new Set<string>()
+
 export const stopDrafts = (desk: Desk) => void QF.call('pub.stopSuggest', desk.rec.id).catch(() => {})
 
 export function relabel(button: HTMLElement, label: string) {
@@ -87,6 +90,7 @@ export function pieceCard(desk: Desk, piece: KitPiece, left: AbortSignal, onKept
         return 'edited'
       }
       put(answer.text)
+      drafted.add(box.value)
       return 'ok'
     }
     const failure = answer?.ok ? null : answer
@@ -111,9 +115,18 @@ export function pieceCard(desk: Desk, piece: KitPiece, left: AbortSignal, onKept
     stopDrafts(desk)
   }
 
+  const mayReplace = () =>
+    !box.value.trim() ||
+    drafted.has(box.value) ||
+    QF.sheet({
+      title: 'Replace what is in the box?',
+      text: `The AI writes “${name}” anew. The words that are there now are gone for good.`,
+      buttons: [{ label: 'Cancel' }, { label: 'Replace it', kind: 'danger', value: true }],
+    })
+
   async function press() {
     if (running) stop()
-    else if ((await draft()) === 'no_writer' && !left.aborted) needWriter(desk)
+    else if ((await mayReplace()) && (await draft()) === 'no_writer' && !left.aborted) needWriter(desk)
   }
 
   rest()

@@ -67,11 +67,23 @@ export function smallPicture(screen: Screen): View<ArtEntry | undefined> {
   return { element, update }
 }
 
+/** A drawn picture is described by what was asked for. */
+const hasWords = ({ text, alt, prompt }: ArtEntry) => !!text.trim() || (!!alt.trim() && alt !== prompt)
+
+const isSure = () =>
+  QF.sheet({
+    title: 'Remove this picture?',
+    text: 'The words that go with it are gone for good. The picture itself goes to the computer’s bin.',
+    buttons: [{ label: 'Cancel' }, { label: 'Remove', kind: 'danger', value: true }],
+  })
+
 export function removeButton(screen: Screen, picture: () => ArtEntry | undefined) {
   async function remove() {
-    const artId = picture()?.id
-    if (!artId) return
-    const answer = await QF.call('pub.artRemove', screen.desk.rec.id, artId).catch(() => null)
+    // Some may have been typed just before.
+    await Promise.all([...screen.unsent].map(send => send()))
+    const removed = picture()
+    if (!removed || (hasWords(removed) && !(await isSure()))) return
+    const answer = await QF.call('pub.artRemove', screen.desk.rec.id, removed.id).catch(() => null)
     if (answer?.ok) takePictures(screen, answer.rec)
     else if (screen.alive) QF.toast(answer?.error || 'It couldn’t be removed.')
   }

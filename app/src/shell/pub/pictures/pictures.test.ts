@@ -307,6 +307,10 @@ test('a picture book takes its look, its pages in their order, and is saved', as
   expect((await stored()).picture).toEqual({ on: true, style: 'storybook', trim: '8x10', layout: 'under' })
 
   await press('Page 3', 'Remove this picture')
+  await page.getByRole('dialog', { name: 'Remove this picture?' }).getByRole('button', { name: 'Cancel' }).click()
+  expect(await art()).toHaveLength(3)
+  await press('Page 3', 'Remove this picture')
+  await button('Remove').click()
   await box('What page 3 says').waitFor({ state: 'detached' })
   expect(await focused()).toBe('Move it earlier')
 })

@@ -13,8 +13,17 @@ async function markRead(screen: Screen, notes: readonly Note[]) {
   await screen.load()
 }
 
+async function remove(screen: Screen, { id, from }: Note) {
+  const sure = await QF.sheet({
+    title: 'Remove this note?',
+    text: `What ${from || 'this reader'} wrote is kept nowhere else, so it is gone for good.`,
+    buttons: [{ label: 'Cancel' }, { label: 'Remove', kind: 'danger', value: true }],
+  })
+  if (sure) await afterChange(screen, QF.call('readers.noteRemove', id))
+}
+
 function noteCard(screen: Screen, note: Note) {
-  const { id, from, role, chapter, chapterTitle, created, quote, text, read } = note
+  const { from, role, chapter, chapterTitle, created, quote, text, read } = note
   const about = [chapter && (chapterTitle || `Chapter ${chapter}`), shortDate(created)].filter(Boolean).join(' · ')
   return h(
     'article.readers-note',
@@ -24,7 +33,7 @@ function noteCard(screen: Screen, note: Note) {
       h('small.dim', about),
       btn('sm quiet', 'copy', 'Copy', () => copy(quote ? `“${quote}”\n\n${text}` : text)),
       !read && btn('sm', 'check', 'Read', () => markRead(screen, [note])),
-      iconBtn('trash-2', 'Remove', () => afterChange(screen, QF.call('readers.noteRemove', id))),
+      iconBtn('trash-2', 'Remove', () => remove(screen, note)),
     ),
     quote && h('blockquote', quote),
     h('p', text),

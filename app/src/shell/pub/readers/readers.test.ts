@@ -156,6 +156,18 @@ test('notes on a page that was taken down count in the rail, and are not listed'
   await page.getByText('Nothing yet.').waitFor()
 })
 
+test('a note is removed only once its person is sure', async () => {
+  const notes = [{ id: 7, item: 5, from: 'Edda', role: 'editor', text: 'Cut the prologue.', read: true }]
+  const { page, button, calls } = await readers({ ...service({ notes }), 'readers.noteRemove': () => ({ ok: true }) })
+  const remove = page.getByRole('article').getByRole('button', { name: 'Remove' })
+  await remove.click()
+  await button('Cancel').click()
+  await remove.click()
+  expect(calls('readers.noteRemove')).toEqual([])
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
+  await expect.poll(() => calls('readers.noteRemove')).toEqual([[7]])
+})
+
 const links = (ids: string[]) => ids.map(id => ({ store: 'kobo', label: 'Kobo', url: `https://www.kobo.com/${id}` }))
 
 test.each([

@@ -4,6 +4,7 @@ import { KEPT } from '../../../common/records/record-lengths.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
 import { note } from '../../kit/rows.ts'
+import { QF } from '../../lib.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
 import type { Desk } from '../desk.ts'
@@ -82,11 +83,21 @@ const checkedLine = (store: StoreRow) =>
       .map((address, at) => (at ? [' · ', sourceLink(`source ${at + 1}`, address)] : sourceLink('Source', address))),
   )
 
+const isSure = ({ name }: StoreRow) =>
+  QF.sheet({
+    title: `Take ${name} off your stores?`,
+    text: 'Its ticks, its link and your notes go with it, for good.',
+    buttons: [{ label: 'Cancel' }, { label: 'Take it off', kind: 'danger', value: true }],
+  })
+
 export function checklist(desk: Desk, store: StoreRow, show: Show) {
   const standing = h('div.pub-buttons')
   const foot = h('div.store-foot')
 
-  function takeOff() {
+  async function takeOff() {
+    const { url, date, notes, done } = entryOf(desk, store)
+    const holdsWork = !!(url || date || notes) || Object.values(done).some(Boolean)
+    if (holdsWork && !(await isSure(store))) return
     desk.set({ stores: { [store.id]: null } }, true)
     show('')
   }

@@ -53,6 +53,15 @@ test('a manuscript’s notes are numbered behind its text, and where it is read 
   ])
 })
 
+test.each(['# Notes', '### Footnotes', '**Notes**', '---'])('“%s” over nothing but notes goes with them', over => {
+  const chapters = ['One', 'Two'].map(name => `# ${name}\n\nIt rose.[^1] \`[^1]\`\n\n${over}\n\n[^1]: Of ${name}.\n\n`)
+  expect(readMarkdown(chapters.join(''), { keepShort: true, marks: true }).parts).toEqual([
+    { title: 'One', text: 'It rose.¹' },
+    { title: 'Two', text: 'It rose.²' },
+    { title: 'Notes', text: '1. Of One.\n\n2. Of Two.' },
+  ])
+})
+
 test('what programs for notes hide is no part of the story; a scene between two signs is, and a sum', () => {
   const told = 'It rose by 20 %% or 30 %% a year.\n\n%%\n\nHe left.\n\n%%'
   expect(read(`# Tide\n\nIt rained.%% Ask Anna. %%\n\n${told}`).chapters).toEqual([['Tide', `It rained.\n\n${told}`]])

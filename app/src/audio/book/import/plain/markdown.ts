@@ -99,11 +99,17 @@ function isTold(text: string) {
 const NOTE_SIGN = '\ufdd7'
 /** What a note says goes on in lines that are set in, and where its line was broken within a sentence. */
 const NOTE = String.raw`^\[\^([\w-]+)\]:[^\S\n]*(\S.*(?:(?:(?<![.!?…”"’)*_])\n(?!\[\^|#)|\n[ \t]+)\S.*)*)`
-const NOTE_OR_MARK = new RegExp(`${NOTE}|\\[\\^([\\w-]+)\\]`, 'gm')
+const CODE = '^```[^]*?^```|`[^`\\s]+`'
+const NOTE_OR_MARK = new RegExp(`${CODE}|${NOTE}|\\[\\^([\\w-]+)\\]`, 'gm')
+/** A heading such as "Footnotes", or a line, that stands over nothing but notes goes with them. */
+const OVER_NOTES = new RegExp(
+  `^(?:(?:#|\\*\\*).{0,20}(?:not[aei]|anmerk|przyp|прим|注).{0,20}|(?:[-*_] ?){3,})\\n\\s*${NOTE_SIGN}[${NOTE_SIGN}\\s]*(?=#|(?![^]))`,
+  'gim',
+)
 
 /** The text with its notes' numbers raised where they belong, and the notes. One that nothing refers to stays in it. */
 function notesApart(text: string) {
-  const written = [...text.matchAll(new RegExp(NOTE, 'gm'))]
+  const written = [...text.matchAll(NOTE_OR_MARK)].filter(([, id]) => id)
   // Each chapter may count its own from 1.
   const noteOf = (id: string, at: number) => {
     const named = written.filter(note => note[1] === id)
@@ -116,13 +122,13 @@ function notesApart(text: string) {
   }
   const numbered = [...notes]
   const story = text.replace(NOTE_OR_MARK, (found, _id, _words, id: string | undefined, at: number) => {
-    if (id === undefined) return numbered.some(({ index }) => index === at) ? '' : found
+    if (id === undefined) return numbered.some(({ index }) => index === at) ? NOTE_SIGN : found
     const number = numbered.indexOf(noteOf(id, at)!) + 1
     // In a chapter's name it would stand in the list of contents too.
     const isNamed = /(?:^|\n)#[^\n]*$/.test(text.slice(Math.max(0, at - 200), at))
-    return number && !isNamed ? raised(String(number)) : ''
+    return number && !isNamed ? raised(String(number)) : found
   })
-  return { story, notes: numbered.map(([, , words]) => words) }
+  return { story: story.replace(OVER_NOTES, '').replaceAll(NOTE_SIGN, ''), notes: numbered.map(([, , words]) => words) }
 }
 
 /** The chapters of a Markdown file, with the title and the author it names. */

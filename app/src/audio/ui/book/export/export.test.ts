@@ -122,6 +122,14 @@ test('a running export outlasts the tab; a Stop is no failure, and a failure is 
   expect(await it.page.evaluate(() => navigator.clipboard.readText())).toBe('EPERM: <b>mkdir</b>')
 })
 
+test('an audiobook without all of its chapters’ titles says which are missing', async () => {
+  const it = await open()
+  it.answer('export.book', () => ({ files: ['/Music/Carts.m4b'], outDir: '/Music', untitled: ['One', 'Two'] }))
+  await it.button('Export the audiobook').click()
+  await it.sees('The titles of these chapters aren’t read aloud: One · Two.')
+  expect(await it.barriers()).toEqual([])
+})
+
 test('the listen link: made after a failure, of an older export, and withdrawn', async () => {
   const it = await open()
   await it.audio.call('export.book', pid, { allowGaps: true })
