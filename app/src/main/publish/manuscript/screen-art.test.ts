@@ -31,3 +31,13 @@ test('a picture that nothing is seen through stays as it is', async () => {
   const opaque = await drawn(60, '#efe8d8').png().toBuffer()
   expect(await forScreen(pictures, opaque)).toBe(opaque)
 })
+
+test('a painting goes out as a JPEG, of a third of its size and less', async () => {
+  const noise = { type: 'gaussian', mean: 128, sigma: 9 } as const
+  const painted = await sharp({ create: { width: 300, height: 300, channels: 3, background: '#888', noise } })
+    .png()
+    .toBuffer()
+  const made = await forScreen(pictures, painted)
+  expect((await sharp(made).metadata()).format).toBe('jpeg')
+  expect(made.length).toBeLessThan(painted.length / 3)
+})

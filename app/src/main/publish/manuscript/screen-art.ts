@@ -17,9 +17,15 @@ const OPAQUE = 2
 export async function forScreen(pictures: Pictures, bytes: Uint8Array): Promise<Uint8Array> {
   const found = await pictures.open(bytes).catch(() => null)
   if (!found) return bytes
-  const isPhoto = picture(bytes)?.type !== 'png' || bytes[PNG_KIND] === OPAQUE
+  const isPng = picture(bytes)?.type === 'png'
+  const isPhoto = !isPng || bytes[PNG_KIND] === OPAQUE
   const shown = isPhoto ? found : await found.opaque()
-  if (Math.max(found.width, found.height) <= LONGEST) return shown === found ? bytes : shown.png()
+  if (Math.max(found.width, found.height) <= LONGEST) {
+    if (shown !== found) return shown.png()
+    // As the AI's artwork has it. Flat colours and lettering, which a JPEG blurs, are small as they are.
+    const painted = isPng ? await found.jpeg(QUALITY) : bytes
+    return painted.length < bytes.length / 2 ? painted : bytes
+  }
   const small = await shown.scale(
     found.width >= found.height ? { width: LONGEST, quality: 'best' } : { height: LONGEST, quality: 'best' },
   )

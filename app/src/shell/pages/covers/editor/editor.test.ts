@@ -399,7 +399,7 @@ test('a cover of a book that is being finished makes itself; a picture with hole
   const { page, edit, button, colourAt, main } = await open()
   const book = { ws: 'write', id: '7', title: 'Salt' } as const
   await page.evaluate(book => {
-    QF.finishing = id => (id === book.id ? { ...book, at: 0 } : null)
+    QF.finishing = id => (id === book.id ? { ...book, at: 0, rests: false } : null)
     QF.finishBar = (_, text, buttons) => QF.h('div#finishing', text, buttons)
     QF.coverUseOwn = async editor => editor.setStatus(`On ${editor.doc.book?.title}`)
   }, book)
@@ -419,7 +419,7 @@ test('the keys stay on the artwork’s button while it is drawn, and never come 
   const { page, edit, button, main } = await open({ painter: true })
   const book = { ws: 'write', id: '7', title: 'Salt' } as const
   await page.evaluate(() => {
-    QF.finishing = () => ({ id: '7', title: 'Salt', at: 0 })
+    QF.finishing = () => ({ id: '7', title: 'Salt', at: 0, rests: false })
     QF.finishBar = (_, text, buttons) => QF.h('div#finishing', text, buttons, QF.h('button', 'Stop'))
   })
   await edit(await storedCover(main, { book }, []))
