@@ -52,6 +52,34 @@ test('a book is shared, changed under the same address, put on the public page a
   expect(shell.events().filter(([channel]) => channel === 'share')).toHaveLength(6)
 })
 
+test('with new words goes only a picture that changed here since, and never one over another computer’s', async () => {
+  const { ok } = await signedIn()
+  const [sent, changed] = [await noise(9, 9), await noise(9, 9)]
+  const { picture } = await ok('share.put', { ...BOOK, cover: sent })
+  for (const [cover, sentPicture, goes] of [
+    [sent, picture, false],
+    [changed, picture, true],
+    [changed, '', false],
+    [sent, undefined, true],
+  ] as const) {
+    await ok('share.put', { ...BOOK, quick: true, cover, sentPicture })
+    expect('cover' in lastPut()).toBe(goes)
+  }
+})
+
+test('what is 18+ in Publish goes on no public page, whatever the window asks', async () => {
+  const { ctx, ok } = await signedIn()
+  const { rec } = await ok('pub.forItem', BOOK.key, { title: BOOK.title })
+  for (const [patch, isForAdults] of [
+    [{ audience: 'adult' }, false],
+    [{ adult: true }, true],
+  ] as const) {
+    ctx.records.save(rec.id, patch)
+    const { item } = await ok('share.put', { ...BOOK, listed: true, adult: false, quick: true })
+    expect(item).toMatchObject({ listed: !isForAdults, adult: isForAdults })
+  }
+})
+
 test('of a book of which the first chapter is shared, no other leaves this computer', async () => {
   const { ctx, ask, ok } = await signedIn()
   const { chapters, ...book } = written('Deleted since.', 'The lamp went out.', 'Nobody may read this yet.')
@@ -66,12 +94,12 @@ test('of a book of which the first chapter is shared, no other leaves this compu
   expect(askedAt('/shelf/items')).toHaveLength(1)
 })
 
-test('a chapter pasted from Word keeps its paragraphs, and a French one without a name is called so in French', async () => {
+test('a chapter pasted from Word keeps its paragraphs, without the stars of its italics, and a French one without a name is called so in French', async () => {
   const { ctx, ok } = await signedIn()
   const told = 'Il pleuvait sur la ville, et personne ne vint. Elle attendit pourtant jusqu’à six heures du soir. '
     .repeat(4)
     .trim()
-  vi.spyOn(ctx.audio, 'textBook').mockResolvedValue(written([told, '— Comment ?', told, told].join('\n')))
+  vi.spyOn(ctx.audio, 'textBook').mockResolvedValue(written([told, '— *Comment* ?', told, told].join('\n')))
   const { item } = await ok('share.put', { ...BOOK, read: 'all' })
   expect((await visit(item.url)).text).toContain(
     `<h2>Chapitre 1</h2><p>${[told, '— Comment ?', told, told].join('</p><p>')}</p>`,

@@ -1,6 +1,7 @@
 // The suite's only link to the person's shelf on the accounts service. Nothing goes there until they press Share on
 // that one thing, and then only what the window showed them.
 
+import { createHash } from 'node:crypto'
 import { isRecord, listOf, recordOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import { requestGuard } from '../core/guard.ts'
@@ -104,7 +105,7 @@ export function apiShare(ctx: Context) {
     })
   }
 
-  async function put(given: unknown): Promise<{ ok: true; item: ShelfItem } | Failure> {
+  async function put(given: unknown): Promise<{ ok: true; item: ShelfItem; picture: string } | Failure> {
     // Taken now: making the picture and the listen takes a while, and it goes to no other person's shelf.
     const token = account().token.get()
     const asked = recordOf(given)
@@ -114,22 +115,26 @@ export function apiShare(ctx: Context) {
     const title = cut(asked.title, 140).trim()
     if (!title) return { ok: false, field: 'title', error: 'Give it a title first.' }
 
-    const adult = !!asked.adult
+    // What its author calls so in Publish is so wherever it is shared from.
+    const adult = !!asked.adult || !!ctx.records?.byKey(ref)?.adult
     const visibility = asked.listed === true && !adult ? 'public' : 'link'
     const body: Json = { kind, ref, title, blurb: cut(asked.blurb, 600), visibility, adult }
     if (typeof asked.link === 'string') body.link = cut(asked.link.trim(), 500)
-    // It may be a new one, also where nothing but words was changed in the window.
     const cover = await picture(ctx, asked)
+    const mark = cover && createHash('sha256').update(cover).digest('hex').slice(0, 16)
+    // With new words goes only a new one: the page may have a newer one from another computer.
+    const { sentPicture } = asked
+    const staysAsItIs = asked.quick === true && (sentPicture === '' || sentPicture === mark)
     const contents = asked.quick ? {} : await contentsOf(ctx, asked)
     if ('error' in contents) return contents
-    Object.assign(body, cover && { cover }, contents)
+    Object.assign(body, cover && !staysAsItIs && { cover }, contents)
 
     const answer = await account().accounts('/shelf/items', body, { token, timeoutMs: PUT_LIMIT_MS })
     const { item } = answer.json
     if (!accepted(answer) || !isRecord(item)) return failureOf(answer, SENTENCES, 'It couldn’t be shared. Try again.')
     changed()
     ctx.logger.log('info', 'share', `Shared: ${kind} (${visibility === 'public' ? 'public page' : 'private link'})`)
-    return { ok: true, item: itemOut(item) }
+    return { ok: true, item: itemOut(item), picture: mark }
   }
 
   async function remove(given: unknown): Promise<{ ok: true } | Failure> {

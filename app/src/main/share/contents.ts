@@ -6,6 +6,7 @@ import { bookTag } from '../../common/language/book-language.ts'
 import { filled, phrasesIn } from '../../common/language/book-phrases.ts'
 import { meantLines, withParagraphsApart } from '../../common/language/typed-lines.ts'
 import { bookPages } from '../../common/records/book-pages.ts'
+import { withoutStars } from '../../shell/pub-rules/store-words.ts'
 import type { Context } from '../context.ts'
 import { cut, type Failure } from '../core/service-answers.ts'
 
@@ -17,7 +18,7 @@ const LISTEN_SECS = 75
 const noBody = (error: string): Failure => ({ ok: false, field: 'body', error })
 const noAudio = (error: string): Failure => ({ ok: false, field: 'audio', error })
 
-/** A page for readers parts paragraphs at blank lines, which a text pasted from Word or a PDF lacks. */
+/** A page for readers is plain text. It parts paragraphs at blank lines, which a text pasted from Word or a PDF lacks. */
 function withBlankLines(given: string) {
   const text = withParagraphsApart(given) ?? given
   const typed = text.split(/\r\n?|\n/)
@@ -49,7 +50,7 @@ export async function chapters(ctx: Context, id: string, read: 'first' | 'all') 
   let bytes = 0
   // Of a blank first chapter the next one stays private.
   for (const chapter of read === 'first' ? found.slice(0, 1) : found) {
-    const text = withBlankLines(chapter.text.trim())
+    const text = withBlankLines(withoutStars(chapter.text).trim())
     if (!text) continue
     const title = cut(chapter.title || filled(untitled, { n: chapter.n || kept.length + 1 }), 200)
     bytes += Buffer.byteLength(title) + Buffer.byteLength(text)

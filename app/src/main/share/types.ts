@@ -61,8 +61,10 @@ export interface ShareAsked {
   cover?: string
   /** The picture's address in the Library. */
   shown?: string
-  /** Only the words and who sees it change. */
+  /** Only the words and who sees it change, and the picture if it did. */
   quick?: boolean
+  /** The mark of the picture as this computer knows it to be on the page; '' for another's. Left out: there is none. */
+  sentPicture?: string
 }
 
 /** For an address that is not on the accounts service there is no sentence. */
@@ -72,7 +74,8 @@ declare module '../context.ts' {
   interface Api {
     /** `true` reads again; 'act' also asks again, after a minute, about a service that had no shelf. */
     'share.state': (force?: boolean | 'act') => Promise<Shelf | Failure>
-    'share.put': (what: ShareAsked) => Promise<{ ok: true; item: ShelfItem } | Failure>
+    /** `picture` is the mark of the one that the thing has here now, or ''. */
+    'share.put': (what: ShareAsked) => Promise<{ ok: true; item: ShelfItem; picture: string } | Failure>
     'share.remove': (id: number) => Promise<{ ok: true } | Failure>
     'share.profile': (
       patch: Partial<Omit<ShareProfile, 'url'>>,

@@ -242,3 +242,16 @@ test('the warning follows the recording, and the field that is typed in stays wh
   await it.page.keyboard.type('ison')
   expect([await author.inputValue(), await author.boundingBox()]).toEqual(['M. Ellison', before])
 })
+
+test('where it can be sold begins with what the licence of its voices leaves open', async () => {
+  const { settings } = (await record()).data
+  const shown = async (engine: string) => {
+    await pages.audio().call('project.update', pid, { settings: { engine } })
+    const it = await open()
+    await it.page.getByText('Where you can sell it').click()
+    await it.sees(/^Yes, when you say so there:/)
+    return it.page.getByText('not cleared for sale').count()
+  }
+  expect([await shown('edge'), await shown('kokoro')]).toEqual([1, 0])
+  await pages.audio().call('project.update', pid, { settings })
+})

@@ -1,6 +1,7 @@
 // Beside the export's form: where the files go, where they can be sold, and the ways to share them.
 
 import { btn, type Child, h, iconBtn } from '../../../../shell/kit/elements.ts'
+import { QF_LICENCES } from '../../../../shell/pub-rules/licences.ts'
 import { nameOffered } from '../../../../shell/pub-rules/narrator.ts'
 import { QF_STORES } from '../../../../shell/pub-rules/stores.ts'
 import type { StoreRow } from '../../../../shell/pub-rules/types.ts'
@@ -32,8 +33,22 @@ const forAudio = stores.filter(
 const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 const day = new Intl.DateTimeFormat(undefined, { dateStyle: 'long', timeZone: 'UTC' })
 
-const whereToSell = () =>
+/** What the licences of a book's voices leave open. */
+function doubts({ data: { settings, cast } }: Book) {
+  const { engine, mode, voices } = settings
+  const named =
+    mode === 'cast' ? [...Object.values(voices).flat(), ...cast.map(({ voice }) => voice)] : [voices.narrator]
+  return QF_LICENCES.models
+    .filter(({ id, ids, kind, sell }) => {
+      const isUsed = [id, ...ids].some(each => each === engine || named.includes(each))
+      return kind === 'voice' && sell !== 'yes' && isUsed
+    })
+    .map(({ name, say }) => h('p', h('b', `${name}:`), ` ${say}`))
+}
+
+const whereToSell = (book: Book) =>
   fold('Where you can sell it', [
+    doubts(book),
     h('p', `The file’s details say it was narrated with AI voices. As of ${day.format(new Date(checked))}:`),
     ANSWERS.map(([answer, accepts]) => {
       const names = forAudio.filter(({ ai }) => accepts.includes(ai.accepts)).map(nameOf)
@@ -83,7 +98,7 @@ export function side(book: Book, server: AbsState | null | undefined, changed: (
         ' · ',
         link('Change…', () => A.go('settings:folders')),
       ),
-      whereToSell(),
+      whereToSell(book),
       whatToWrite(book),
     ),
     last &&
