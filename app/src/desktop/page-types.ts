@@ -125,7 +125,10 @@ export interface PageEvents extends Record<string, unknown[]> {
   /** Every redirect of the main frame, also of loads that the suite asked for. */
   'will-redirect': [event: Cancellable, address: string]
   'window-request': [request: WindowRequest]
-  /** What the page sent to one of `savesAt` has been answered, or never will be. */
+  /**
+   * What the page sent to one of `savesAt` has been answered, or never will be. False also when the page says its last
+   * words and something was typed since the last save.
+   */
   saved: [isTaken: boolean]
   /** A page tries to embed a view of its own. */
   'attach-embedded-view': [event: Cancellable]

@@ -17,6 +17,19 @@ export function withRoot(work: (root: HTMLElement) => void) {
   watcher.observe(document, { childList: true })
 }
 
+/**
+ * A mouse's side buttons and a keyboard's keys for browsers: with them the engine would leave the page by itself, and
+ * nobody would be asked about what is unsaved. Back is the suite's own.
+ */
+export function takeBack(back: () => unknown) {
+  const take = (event: Event, isBack: boolean) => {
+    event.preventDefault()
+    if (isBack) back()
+  }
+  window.addEventListener('mouseup', event => event.button > 2 && take(event, event.button === 3), true)
+  window.addEventListener('keydown', event => /^Browser/.test(event.key) && take(event, event.key === 'BrowserBack'), true)
+}
+
 const IMPORT = /@import[^;]*;/
 
 /**

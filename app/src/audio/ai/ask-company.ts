@@ -30,10 +30,13 @@ const companyError = (answer: unknown) => {
   return typeof message === 'string' ? message.slice(0, 160) : ''
 }
 
-/** A good status may still come with a refusal, or with one beside half an answer. It says which status it stands for. */
-function refusalIn({ status, answer }: Said) {
+/**
+ * A good status may still come with a refusal, or with one beside half an answer. It says which status it stands for, or
+ * nobody knows whether it is about this question alone.
+ */
+function refusalIn({ answer }: Said) {
   const refusal = [answer, listIn(answer, 'choices')[0]].find(part => companyError(part))
-  return refusal && { status: Number(field(field(refusal, 'error'), 'code')) || status, answer: refusal }
+  return refusal && { status: Number(field(field(refusal, 'error'), 'code')) || 500, answer: refusal }
 }
 
 /** Some companies call a wrong key a bad request. */

@@ -165,7 +165,7 @@ describe('the three forms', () => {
     const [choice] = openaiAnswer('Half of').choices
     for (const [body, flags] of [
       [error(429), { retry: true }],
-      [error('overloaded'), { retry: true }],
+      [error('too_long'), { retry: true, code: 'fault' }],
       [error(402), { code: 'credit' }],
       [{ choices: [{ ...choice, ...error(502) }] }, { retry: true }],
     ]) {

@@ -43,7 +43,7 @@ const RESUME_MS = 4_000
 /** Words a minute that a sample is slowed to before a voice copies it. */
 const REFERENCE_PACE = 160
 
-/** What was made or changed in the default folder while the person's own was away: it would seem lost. */
+/** What was made or changed in the default folder while the person's own was away, or not in use yet: it would seem lost. */
 function madeMeanwhile({ prefs, folders: { defaultProjects } }: Host, folder: string) {
   const since = prefs.get('awaySince')
   if (!since) return ''
@@ -56,7 +56,7 @@ function madeMeanwhile({ prefs, folders: { defaultProjects } }: Host, folder: st
   const wayOn = made.some(({ id }) => existsSync(join(folder, id)))
     ? `The library shows your books as they are in ${folder}. To see these, choose ${defaultProjects} in Settings › Folders.`
     : `Move this to ${folder} yourself, or it won’t show in the library.`
-  return names && `Made or changed while your audiobooks folder was away: ${names}. ${wayOn}`
+  return names && `Made or changed while your audiobooks folder wasn’t in use: ${names}. ${wayOn}`
 }
 
 function usableFolder(host: Host) {

@@ -57,6 +57,7 @@ export function audioFolders(app: App, data: string, prefs: Prefs) {
   const defaultExports = separate ? join(data, 'exports') : join(music, PRODUCT)
   const oldExports = !separate && existsSync(join(music, OLD_APP)) ? join(music, OLD_APP) : ''
   let fixed = ''
+  let wasAway = false
 
   const folders = {
     data,
@@ -76,6 +77,12 @@ export function audioFolders(app: App, data: string, prefs: Prefs) {
     working: (): string => fixed || folders.projects(),
     workIn(folder: string) {
       fixed = folder
+      wasAway = folder !== folders.projects()
+    },
+    /** The person's own can't be reached, or couldn't when this run went to work in the default one. */
+    isAway() {
+      const own = folders.projects()
+      return own !== defaultProjects && (wasAway || !existsSync(own))
     },
     exports: () => resolve(prefs.get('exportDir') || defaultExports),
     /** All that the page may play, show or open. */

@@ -180,6 +180,7 @@ describe('the page and the shell', () => {
       return (await until(() => suite.heard('notice')[0])).text
     }
     expect(await note(audio)).toMatch(/couldn’t be opened/)
+    expect(audio.ctx.audio.folders().isAway).toBe(true)
     const { id, dir } = await audio.sampleBook()
     expect(dir).toContain(join(profile, 'audio/projects'))
     expect(await audio.ctx.audio.recent()).toMatchObject([{ title: 'The Salt Road' }])
@@ -189,7 +190,8 @@ describe('the page and the shell', () => {
     rmSync(drive(profile), { force: true })
     mkdirSync(join(drive(profile), 'books'), { recursive: true })
     const next = await start({ profile })
-    expect(await note(next)).toContain(`was away: “The Salt Road” (${dir}).`)
+    expect(await note(next)).toContain(`wasn’t in use: “The Salt Road” (${dir}).`)
+    expect(next.ctx.audio.folders().isAway).toBe(false)
     renameSync(dir, join(profile, 'drive/books', id))
     expect(await next.call('project.list')).toMatchObject([{ id }])
     await next.close()
@@ -211,7 +213,7 @@ describe('the page and the shell', () => {
     const next = await start({ profile })
     await next.call('app.info')
     const { text } = await until(() => next.heard('notice')[0])
-    expect(text).toContain(`was away: “The Salt Road” (${dir}).`)
+    expect(text).toContain(`wasn’t in use: “The Salt Road” (${dir}).`)
     expect(text).not.toContain('Move')
   })
 
@@ -243,11 +245,38 @@ describe('the page and the shell', () => {
     rmSync(join(unfinished, id))
   })
 
-  test('an audiobooks folder for the next start is not where the books are now', async () => {
+  test('a new audiobooks folder is used at once before the first book, and later from the next start', async () => {
     const audio = await start()
-    await audio.call('app.info')
-    await audio.call('app.prefs', { projectsDir: join(audio.profile, 'elsewhere') })
-    expect(audio.ctx.audio.folders().projects).toBe(join(audio.profile, 'audio/projects'))
+    const { profile, call } = audio
+    const change = async (name: string) => {
+      const projectsDir = join(profile, name)
+      await call('app.prefs', { projectsDir })
+      return [audio.ctx.audio.folders().projects, projectsDir]
+    }
+    for (const name of ['first', 'second']) mkdirSync(join(profile, name))
+    const { draftId } = await audio.prepared()
+    expect((await change('not there'))[0]).toBe(join(profile, 'audio/projects'))
+    const [first, chosen] = await change('first')
+    expect(first).toBe(chosen)
+    expect((await call('import.create', draftId)).dir).toContain(first)
+    expect((await change('second'))[0]).toBe(first)
+    expect(await call('project.list')).toHaveLength(1)
+  })
+
+  test('an audiobook made after another folder was chosen is told of at the next start', async () => {
+    const audio = await start()
+    await audio.sampleBook()
+    const projectsDir = join(audio.profile, 'drive')
+    mkdirSync(projectsDir)
+    await audio.call('app.prefs', { projectsDir })
+    // A backup has all of them.
+    expect(audio.ctx.audio.folders().isAway).toBe(false)
+    const { dir } = await audio.sampleBook()
+    await audio.close()
+    const next = await start({ profile: audio.profile })
+    await next.call('app.info')
+    const { text } = await until(() => next.heard('notice')[0])
+    expect(text).toContain(`wasn’t in use: “The Salt Road” (${dir}). Move this to ${projectsDir}`)
   })
 
   test('a book written in Write brings its cover, its readers’ pace and its brief', async () => {

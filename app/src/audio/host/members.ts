@@ -48,9 +48,10 @@ export interface Audio extends AudioForAi {
   shareSample(pid: string, secs?: number): Promise<ShareSample | null>
   /**
    * Where the studio works now, whatever Settings says for its next start. `unfinished` holds a file named after each
-   * audiobook that is still being made. Any of them may not exist yet.
+   * audiobook that is still being made. Any of them may not exist yet. `isAway`: the person's audiobooks are elsewhere,
+   * as on a drive that wasn't connected.
    */
-  folders(): { projects: string; voices: string; unfinished: string }
+  folders(): { projects: string; voices: string; unfinished: string; isAway: boolean }
   /** Stops an idle voice engine outright; false while it works. */
   unloadVoices(): Promise<boolean>
   /**
@@ -201,7 +202,12 @@ export function audioMembers(host: Host): Audio {
       const { studio } = await revived()
       return (await import('./share-sample.ts')).shareSample(studio, pid, secs)
     },
-    folders: () => ({ projects: folders.working(), voices: folders.voices, unfinished: folders.unfinished }),
+    folders: () => ({
+      projects: folders.working(),
+      voices: folders.voices,
+      unfinished: folders.unfinished,
+      isAway: folders.isAway(),
+    }),
     unloadVoices: () => stopIdleEngine(host),
     voicePid: () => (host.engine && runningProcess(host.engine)?.pid) ?? 0,
     voiceBusy: () => !!host.engine?.busy,

@@ -48,7 +48,7 @@ export const DEFAULTS = {
   /** The exports folders before it: what was exported there can still be played and shared. */
   formerExports: {} as Record<string, true> | null,
   projectsDir: '',
-  /** When it was first away, while books that were made since still lie in the default one; else 0. */
+  /** When it was first away or changed, while books that were made since still lie in the default one; else 0. */
   awaySince: 0,
   account: null as SeenAccount | null,
   checkModel: '',

@@ -6,6 +6,7 @@ import { gb } from '../units.ts'
 import { activeArtId, activeId, artModel, artSummary, isArtReady, isReady, model, needsAge } from './in-use.ts'
 import { isLent } from './lending.ts'
 import type { State } from './service-parts.ts'
+import { endShortage } from './step-down.ts'
 import type { LocalAi, ModelView } from './types.ts'
 import { rebuild } from './working-catalog.ts'
 
@@ -29,6 +30,7 @@ export function choose(ai: State, id: string) {
   store.state.activeText = id
   store.state.textMode = 'local'
   store.save()
+  endShortage(ai)
   if (text.writerId && text.writerId !== id && !isLent(ai)) void text.stop()
   ai.emit('change')
   return true

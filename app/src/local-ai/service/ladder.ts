@@ -20,8 +20,8 @@ export interface Rungs<Writer> {
   /** The same writer reading less at once. */
   stepDown(): Writer | null
   smallerWriter(strict: boolean): Promise<Writer | null>
-  /** False when the time ran out. */
-  waitForRoom(why: Shortage): Promise<boolean>
+  /** The writer to go on with; null when the time ran out. */
+  waitForRoom(why: Shortage): Promise<Writer | null>
 }
 
 export type Next<Writer> =
@@ -43,6 +43,9 @@ export async function climb<Writer>(
   if (smaller) return { do: 'try', writer: smaller, ladder: { ...ladder, switched: true } }
 
   if (ladder.waits >= MAX_MEMORY_WAITS) return { do: why === 'refused' ? 'fail as refused' : 'give up' }
-  if (!(await rungs.waitForRoom(why))) return { do: 'give up' }
-  return { do: 'try', writer, ladder: { ...ladder, switched: true, waits: ladder.waits + 1 } }
+  const next = await rungs.waitForRoom(why)
+  if (!next) return { do: 'give up' }
+  // One that reads more again can also read less again.
+  const stepped = ladder.stepped && next === writer
+  return { do: 'try', writer: next, ladder: { stepped, switched: true, waits: ladder.waits + 1 } }
 }

@@ -71,7 +71,7 @@ test.each<[Shortage[], string, string]>([
   const rungs = {
     stepDown: () => (take('less', 'less') ? 'writer' : null),
     smallerWriter: async (strict: boolean) => (take(strict ? 'smaller strictly' : 'smaller', 'smaller') ? 'w' : null),
-    waitForRoom: async (why: Shortage) => take(`wait ${why}`, 'room'),
+    waitForRoom: async (why: Shortage) => (take(`wait ${why}`, 'room') ? 'writer' : null),
   }
   let next = await climb(FOOT, shortages[0], 'writer', rungs)
   while (next.do === 'try') next = await climb(next.ladder, shortages[shortages.length - 1], next.writer, rungs)

@@ -122,7 +122,7 @@ export interface Fields {
   memWait: MemoryWait | null
   /** The writer's last memory refusal or stop. */
   lastGuard: { availableGB: number; at: number } | null
-  /** After a shortage, until the suite quits: a writer reads less at once, or another answers for the chosen one. */
+  /** After a shortage, until `endShortage`: a writer reads less at once, or another answers for the chosen one. */
   contextCap: { id: string; ctx: number; memoryGB: number } | null
   writerCap: { from: string; to: string } | null
 

@@ -1,9 +1,10 @@
-// Making do with less after a shortage of memory. What is chosen here holds for later requests too.
+// Making do with less after a shortage of memory. What is chosen here holds for later requests too, until the person
+// makes room or sees to the writer.
 
 import { STEP_DOWN_ANSWER, smallerContext } from '../choice/writers.ts'
 import type { Writer } from '../writing/text-launch.ts'
 import { MEMORY_GAVE_UP, outOfMemory } from './failures.ts'
-import { ctxOf, isReady, ratedRow } from './in-use.ts'
+import { activeAsRated, ctxOf, isReady, ratedRow } from './in-use.ts'
 import { type Message, promptTokensOf } from './request-body.ts'
 import { hasRoom, memoryNow, needGB } from './room.ts'
 import { log, type State } from './service-parts.ts'
@@ -52,6 +53,26 @@ export async function smallerWriter(ai: State, writer: Writer, messages: Message
   log(ai, 'info', 'Low on memory: a smaller writer for now', { ...step, needGB: needGB(ai, smaller) })
   ai.emit('stepped-down', { ...step, ctx: ctxOf(smaller) })
   return smaller
+}
+
+/**
+ * From here on the chosen writer is tried as it was fitted. Not while others than the caller's `own` request are at
+ * work: what they load reads less, and would stay.
+ */
+export function endShortage(ai: State, own = 0) {
+  if (ai.writing > own) return false
+  if (ai.contextCap && ai.contextCap.id === ai.text.writerId) void ai.text.stop()
+  ai.contextCap = null
+  ai.writerCap = null
+  return true
+}
+
+/** The writer to go on with after a wait that found room: the chosen one as it was fitted, where that has room too. */
+export async function afterWait(ai: State, writer: Writer, messages: Messages, chosen: string) {
+  const reading = await memoryNow(ai)
+  const fitted = activeAsRated(ai)
+  if (fitted?.id !== chosen || !holds(fitted, messages)) return writer
+  return hasRoom(ai, reading, needGB(ai, fitted)) && endShortage(ai, 1) ? fitted : writer
 }
 
 /** The last word, with a writer worth downloading when there is one. */

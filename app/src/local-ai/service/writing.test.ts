@@ -4,6 +4,7 @@ import type { DownloadView } from '../types.ts'
 import { MEMORY_GAVE_UP, NO_WRITER } from './failures.ts'
 import { asking, type TestLocalAi, testWriter, WRITER } from './local-ai.fixture.ts'
 import { failureOf, heard, STOPPED, skip, start } from './tests.fixture.ts'
+import type { LocalAi } from './types.ts'
 
 // The stand-in engines of other tests would count as another app's.
 const otherEngines = vi.hoisted(() => vi.fn(async () => false))
@@ -178,6 +179,37 @@ test('short of memory, a writer reads less, then a smaller one answers, and both
   ])
   await ai.remove(SMALL.id)
   expect([ai.activeId(), ai.active()?.id]).toEqual(['large', 'large'])
+})
+
+test.each([
+  [28, 16_384],
+  [11.3, 12_288],
+])('with %d GB free after a wait, the writer reads %d at once, and so does the next request', async (free, ctx) => {
+  const made = start({ installed: [LARGE] })
+  const { ai, memory } = made
+  const waits = heard(ai, 'need-memory')
+  memory.availableGB = 4
+  ai.on('need-memory', () => Object.assign(memory, { availableGB: free }))
+  await ai.complete(asking('say Yes'))
+  expect([launches(made), ai.activeSummary()?.ctx, waits.length]).toEqual([[`large ${ctx} cpu`], ctx, 1])
+})
+
+test.each<[string, (ai: LocalAi) => unknown]>([
+  ['chosen', ai => ai.choose(LARGE.id)],
+  ['checked', ai => ai.info(true)],
+])('a writer that reads less is %s again, and reads all it can; not while it answers', async (_, see) => {
+  const made = start({ installed: [LARGE] })
+  const { ai, memory } = made
+  made.script(LARGE, { wordMs: 20 })
+  memory.availableGB = 11.3
+  const { answer } = await begun(made)
+  memory.availableGB = 28
+  await see(ai)
+  expect(ai.activeSummary()?.ctx).toBe(12_288)
+  expect(await answer).toMatchObject({ content: 'word '.repeat(60) })
+  await see(ai)
+  await ai.complete(asking('say Yes'))
+  expect([launches(made), ai.activeSummary()?.ctx]).toEqual([['large 12288 cpu', 'large 16384 cpu'], 16_384])
 })
 
 test('after two waits that found room, a third refusal is told in figures', async () => {

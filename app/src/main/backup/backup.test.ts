@@ -165,6 +165,30 @@ describe('a run', () => {
     expect(await ask('backup.run')).toEqual({ ok: false, code: 'folder', error: 'Choose a folder first.' })
   })
 
+  test('is not called whole while the audiobooks’ drive is away, and is due as soon as it is back', async () => {
+    const { ctx, ask, projects, home, last } = computer()
+    const { folders } = ctx.audio
+    await ask('backup.run')
+    keepSettings(ctx.prefs, { every: 'weekly' })
+    write(projects, { 'p2/project.json': 'a week of recording' })
+    renameSync(projects, join(home, 'unplugged'))
+    ctx.audio.folders = () => ({ ...folders(), isAway: true })
+    expect(await ask('backup.run')).toMatchObject({ ok: true, copied: 0, failed: 0, lacksAudio: true })
+    expect(last()).toBeGreaterThan(0)
+    // All else is in the copy, and needn't be looked through at each look.
+    expect(await ask('backup.state')).toMatchObject({ lacksAudio: true, due: false })
+    renameSync(join(home, 'unplugged'), projects)
+    ctx.audio.folders = folders
+    expect(await ask('backup.set', { audio: false })).toMatchObject({ due: false })
+    expect(await ask('backup.set', { audio: true })).toMatchObject({ due: true })
+    expect(await ask('backup.run')).toMatchObject({ copied: 1 })
+    expect(await ask('backup.state')).toMatchObject({ lacksAudio: false, due: false })
+
+    ctx.audio.folders = () => ({ ...folders(), isAway: true })
+    keepSettings(ctx.prefs, { audio: false })
+    expect(await ask('backup.run')).not.toHaveProperty('lacksAudio')
+  })
+
   test('keeps the words of each book, and writes them only when they changed', async () => {
     const { ctx, ask, books, copy } = computer()
     const one = (text: string) => [{ title: 'One', text }]

@@ -9,9 +9,9 @@ import type { Source } from './types.ts'
 
 function audioSources(ctx: Context): Source[] {
   try {
-    const { projects, voices, unfinished } = ctx.audio.folders()
+    const { projects, voices, unfinished, isAway } = ctx.audio.folders()
     return [
-      { kind: 'audiobooks', folder: projects, making: unfinished },
+      { kind: 'audiobooks', folder: projects, making: unfinished, isAway },
       { kind: 'voices', folder: voices },
     ]
   } catch {
@@ -28,6 +28,9 @@ export const sourcesOf = (ctx: Context): Source[] => [
 ]
 
 export const isSound = ({ kind }: Source) => kind === 'audiobooks' || kind === 'voices'
+
+/** As on a drive that isn't connected. */
+export const isAudioAway = (ctx: Context) => sourcesOf(ctx).some(({ isAway }) => isAway)
 
 /** With every link followed, as far as the path exists. */
 async function realPlace(path: string): Promise<string> {

@@ -30,7 +30,7 @@ function ownersIn(prefs: Prefs): Owners {
 const isOthers = (prefs: Prefs, { chosenBy }: Owners) => chosenBy !== '' && chosenBy !== me(prefs)
 
 export function settingsIn(prefs: Prefs): BackupSettings {
-  const { folder, every, last, missed, audio, books, lacksWords } = prefs.get('backup')
+  const { folder, every, last, missed, audio, books, lacksWords, lacksAudio } = prefs.get('backup')
   const owners = ownersIn(prefs)
   const said = isOthers(prefs, owners) ? owners.words[me(prefs)] : books !== false
   return {
@@ -41,6 +41,7 @@ export function settingsIn(prefs: Prefs): BackupSettings {
     audio: audio !== false,
     books: said === true,
     lacksWords: lacksWords === true,
+    lacksAudio: lacksAudio === true,
     asksWords: said === undefined,
   }
 }
@@ -58,7 +59,7 @@ export function keepSettings(prefs: Prefs, { books, ...patch }: Partial<Omit<Bac
 /** Who chooses a folder answers for the words of their own books alone. */
 export function keepFolder(prefs: Prefs, folder: string) {
   const { books, asksWords } = settingsIn(prefs)
-  keepSettings(prefs, { folder, last: 0, missed: 0, lacksWords: false })
+  keepSettings(prefs, { folder, last: 0, missed: 0, lacksWords: false, lacksAudio: false })
   const own = { chosenBy: me(prefs), words: {}, books: asksWords || books }
   prefs.set({ backup: { ...prefs.get('backup'), ...own } })
 }

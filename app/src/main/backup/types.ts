@@ -11,6 +11,8 @@ export interface Source {
   folder: string
   /** Holds a file named after each thing that is not whole yet. */
   making?: string
+  /** The person's own folder can't be reached: what lies in this one is not all. */
+  isAway?: boolean
 }
 
 export type Every = 'off' | 'daily' | 'weekly'
@@ -27,6 +29,8 @@ export interface BackupSettings {
   books: boolean
   /** The last run could not read all the words of the books. */
   lacksWords: boolean
+  /** The last run could not reach the audiobooks. */
+  lacksAudio: boolean
   /** Another account chose the folder: `books` is off until whoever is here has said what they want. */
   asksWords: boolean
 }
@@ -68,6 +72,8 @@ export interface RunResult {
   books: number
   /** Words of some books could not be read from the account. */
   lacksWords?: true
+  /** The audiobooks could not be reached. */
+  lacksAudio?: true
   stopped: boolean
   quiet: boolean
   /** The copy's own folder. */

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { KOBO, sales, sold } from './bring-in.fixture.ts'
 import { addByHand } from './by-hand.ts'
+import { joined } from './other-ledger.ts'
 import { csvText, encode } from './reports/files.fixture.ts'
 
 const report = (...lines: ReturnType<typeof sold>[]) => encode(csvText([KOBO, ...lines]))
@@ -31,4 +32,23 @@ it('warns of a month that was also written in by hand', async () => {
   )
   const { warnings } = await bring('kobo.csv', report(sold('2026-10-05')))
   expect(warnings.join()).toContain('counted twice')
+})
+
+it.each([
+  ['the same book without its number', [sold('2026-10-05')], true],
+  ['the same month', [sold('2026-10')], true],
+  ['a part of the same report', [sold('2026-10-05', { isbn: '9780306406157' })], false],
+  ['another month', [sold('2026-11')], false],
+  ['nothing', [], false],
+])('notes a double count beside a report that comes back from a backup, over %s', async (_, lines, noted) => {
+  const [old, here] = [sales(), sales()]
+  const isbn = '9780306406157'
+  const days = ['2026-10-05', '2026-10-05', '2026-10-06'].map((day, n) => sold(day, { isbn, copies: n + 1 }))
+  await old.bring('first.csv', report(...days))
+  if (lines.length) await here.bring('second.csv', report(...lines))
+  // A further sale, and no report.
+  const byHand = { title: 'The Lamp', date: '2026-10-06', units: 1, store: 'Kobo', currency: 'USD', format: 'ebook' }
+  addByHand(here.ledger, byHand, [])
+  const came = joined(here.ledger, [old.ledger])?.imports.find(({ file }) => file === 'first.csv')
+  expect(came?.notes?.join().includes('counted twice') ?? false).toBe(noted)
 })

@@ -3,7 +3,12 @@
 import { PersonError } from '../../common/errors.ts'
 import { isNewer, parseFile } from '../../common/files/form-version.ts'
 import { keySet } from './bring-in.ts'
-import { clean, FULL, isMissing, type Ledger, type Line, MAX_ROWS } from './ledger.ts'
+import { countedAnotherWay, summedAnotherWay } from './double-count.ts'
+import { clean, FULL, isMissing, type Ledger, type Line, MAX_ROWS, notesOf } from './ledger.ts'
+import { HAND } from './reports/stores.ts'
+
+const TWICE =
+  'When this came back from a backup, your sales already held another report of the same book and time. If both cover the same sales they are now counted twice: take one of the two out.'
 
 /**
  * Changes nothing. Empty when the file is missing or no JSON, and null when a newer suite has saved it; throws when it
@@ -36,6 +41,19 @@ export function neverHad(ledger: Ledger, others: readonly Ledger[]) {
   return [...lines.values()]
 }
 
+/** The reports among `lines` that may count sales which this ledger alone has: told as when one is brought in by hand. */
+function maybeTwice({ rows }: Ledger, others: readonly Ledger[], lines: readonly Line[]) {
+  // A line that both have is no sign of a double count.
+  const shared = new Set(others.flatMap(({ rows }) => rows.map(({ key }) => key)))
+  const own = rows.filter(({ key }) => !shared.has(key))
+  const ofReports = own.filter(({ importId }) => importId !== HAND.id)
+  const reports = [...new Set(lines.map(({ importId }) => importId))]
+  return reports.filter(id => {
+    const came = lines.filter(({ importId }) => importId === id)
+    return countedAnotherWay(own, came) || summedAnotherWay(ofReports, came)
+  })
+}
+
 /** The ledger with those lines, their reports and what was said of their titles; null when there are none. */
 export function joined(ledger: Ledger, others: readonly Ledger[]): Ledger | null {
   const lines = neverHad(ledger, others)
@@ -43,7 +61,11 @@ export function joined(ledger: Ledger, others: readonly Ledger[]): Ledger | null
   if (ledger.rows.length + lines.length > MAX_ROWS) throw new PersonError(FULL)
   const cameWith = new Set(lines.map(({ importId }) => importId))
   const reports = others.flatMap(({ imports }) => imports).filter(({ id }) => cameWith.has(id))
-  const imports = new Map([...reports, ...ledger.imports].map(report => [report.id, report]))
+  const twice = maybeTwice(ledger, others, lines)
+  const noted = reports.map(report =>
+    twice.includes(report.id) ? { ...report, notes: notesOf([TWICE, ...(report.notes ?? [])]) } : report,
+  )
+  const imports = new Map([...noted, ...ledger.imports].map(report => [report.id, report]))
   return {
     rows: [...lines, ...ledger.rows],
     imports: [...imports.values()].sort((a, b) => a.at - b.at),

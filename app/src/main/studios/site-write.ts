@@ -92,6 +92,7 @@ export function siteWrite(ctx: Context) {
   order('xt:site-open-settings', tab =>
     go(tab === 'ai' || tab === 'local' ? { page: 'ai', ws: 'write' } : { page: 'settings' }),
   )
+  order('xt:site-back', () => ctx.send('cmd', 'back'))
   order('xt:site-ai-pressed', () => ctx.relay?.poke())
   order('xt:site-stop-local', () => ctx.relay?.stopCurrent())
   order('xt:site-open-memory', () => ctx.openMemory({ steal: true }))

@@ -78,6 +78,7 @@ export function mangaHelp(ctx: Context, channels: MangaChannels, { settings, exp
   const inPage = (script: string) => mangaPage(ctx)?.runScript(script, { asPerson: true })
 
   const PLACES: Record<Place, Action> = {
+    back: () => ctx.send('cmd', 'back'),
     ai: aiPage,
     settings: appSettings,
     signin: () => ctx.send('go', { page: 'signin' }),

@@ -103,11 +103,15 @@ function followLeaving(ctx: Context, page: Page, { files, work, stopAi }: Follow
 export function followView(ctx: Context, page: Page, followers: Followers) {
   const { files, frame, settings, start, synced } = followers
   let stopWatching = () => {}
+  /** Until the next document is there: what the last one still had on its way is told when its address has gone. */
+  let isInStudio = false
 
-  page.on('saved', isTaken => settings.noteUnsaved(!isTaken))
+  // What is typed or sent on other pages, such as a search, is no comic's.
+  page.on('saved', isTaken => isInStudio && settings.noteUnsaved(!isTaken))
 
   page.on('document-ready', () => {
-    if (!isStudio(page.address())) return
+    isInStudio = isStudio(page.address())
+    if (!isInStudio) return
     stopWatching()
     stopWatching = watchProject(ctx, page, settings)
     frame.playScene(page)

@@ -2,11 +2,12 @@
 // way to the suite, and draws the suite's own controls into them. A page from anywhere else gets nothing.
 
 import { recordOf, stringOf } from '../../common/values.ts'
-import { parsed } from '../../write/page.ts'
+import { parsed, takeBack } from '../../write/page.ts'
 import { hearLocalAi } from './cards.ts'
 import { hearCommands } from './commands.ts'
 import { hearOlderPages } from './document-channel.ts'
 import { whenReady } from './frame.ts'
+import { tell } from './host.ts'
 import { guardOwnControls } from './kit.ts'
 import { dress } from './look.ts'
 import { members } from './members.ts'
@@ -24,6 +25,7 @@ if (isSite()) {
   guardOwnControls()
   takeAiChips()
   hearCommands()
+  takeBack(() => tell('xm:go', 'back'))
   hearLocalAi()
   hearSaves()
   parsed(whenReady)

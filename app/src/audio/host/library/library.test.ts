@@ -105,6 +105,10 @@ test('whatever changes a book’s text, cast, voices or reading goes to the acco
     if (!waits()) unsaved.push(name)
   }
   expect(unsaved).toEqual([])
+
+  await call('library.save', id)
+  await call('project.update', id, { listen: { cid, t: 4 } })
+  expect(waits()).toBe(false)
   await call('library.save', id)
   await call('project.chapter', id, cid)
   await call('record.estimate', id)

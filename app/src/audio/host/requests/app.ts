@@ -1,5 +1,6 @@
 // What the page asks of the suite and the desktop: settings, dialogs, links, and the way to the shell's screens.
 
+import { existsSync } from 'node:fs'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { isAbsolute, join, resolve } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
@@ -141,7 +142,7 @@ const SETTABLE = {
 const cut = (value: unknown, most: number) => textUpTo(most)(value) ?? ''
 const isShellPage = (name: string): name is keyof typeof SHELL_PAGES => Object.hasOwn(SHELL_PAGES, name)
 
-export function appRequests(host: Host, { activity }: Booted) {
+export function appRequests(host: Host, { activity, studio }: Booted) {
   const { ctx, prefs, folders, page } = host
   const { dialogs, files } = ctx.desktop
   const appearance = (): Appearance => oneOf(['light', 'dark'])(ctx.prefs.get('appearance')) ?? 'system'
@@ -151,6 +152,15 @@ export function appRequests(host: Host, { activity }: Booted) {
     const text = host.folderNote
     host.folderNote = ''
     if (text) setTimeout(() => page.send('notice', { kind: 'folder', text }), NOTE_MS).unref()
+  }
+
+  /** Books that are here hold their folder, so the new one waits for the next start. Without any it is used at once. */
+  function changeProjects() {
+    const folder = folders.projects()
+    if (!studio.open.size && !studio.list().length && existsSync(folder)) {
+      studio.paths.projects = folder
+      folders.workIn(folder)
+    } else prefs.set({ awaySince: prefs.get('awaySince') || Date.now() })
   }
 
   function go(route: Route) {
@@ -200,6 +210,7 @@ export function appRequests(host: Host, { activity }: Booted) {
         prefs.set({ formerExports: { ...prefs.get('formerExports'), [folders.exports()]: true } })
       // The default voices were the last engine's.
       prefs.set(changesEngine ? { defaultVoices: {}, ...patch } : patch)
+      if ('projectsDir' in patch) changeProjects()
       if ('engine' in patch) host.aiChanged()
       return prefs.all()
     },

@@ -532,6 +532,8 @@ describe('export', () => {
       await studio.renameChapter(pid, cids[0], 'The Quay')
       await studio.removeChapter(pid, cids[1])
       await studio.removeChapter(pid, cids[2])
+      // Another folder in between changes nothing.
+      await studio.exportBook(pid, { outDir: join(outDir, 'Elsewhere'), format })
       await studio.exportBook(pid, { outDir, format })
       expect(readdirSync(set).filter(name => /^\d.*\.mp3$/.test(name))).toEqual([
         '01 - The Quay.mp3',

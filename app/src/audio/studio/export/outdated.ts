@@ -22,7 +22,11 @@ export async function noteChapters({ data }: Book, format: ExportFormat, files: 
   if (!lastExport) return
   const stamps: [string, string][] = []
   for (const file of files) if (isChapters(file)) stamps.push([file, await stampOf(file)])
-  lastExport.chapters = { ...lastExport.chapters, [format]: Object.fromEntries(stamps) }
+  // Those in another folder are still there when that one is chosen again.
+  const elsewhere = Object.entries(lastExport.chapters?.[format] ?? {}).filter(
+    ([file]) => dirname(resolve(file)) !== resolve(lastExport.outDir),
+  )
+  lastExport.chapters = { ...lastExport.chapters, [format]: Object.fromEntries([...elsewhere, ...stamps]) }
 }
 
 /** Takes away what the last export in this format left in the folder and this one did not make again. */

@@ -108,6 +108,10 @@ function sendings(address: () => string, run: (script: string) => Promise<unknow
       do await sleep(QUIET_MS, signal)
       while (this.isOpen(since))
     },
+    /** Typed since the last save that was taken: nothing has to be on its way yet. */
+    async noteTyped() {
+      if ((await run(TYPED)) !== typedThen) saves.ended(false)
+    },
     isOpen: (since: number) => [...open.values()].some(({ at }) => at >= since),
     failures: () => failures,
     /** Their page is gone, and with it what was still on its way. */
@@ -129,6 +133,7 @@ export function createLastWords(address: () => string, run: (script: string) => 
   async function say(signal: AbortSignal) {
     // What has been on its way for longer is no saving, but the page's talk with its site.
     const since = Date.now() - LONGEST_SAVE_MS
+    await sent.noteTyped()
     for (let count = 1; ; count++) {
       const before = sent.failures()
       said.at = Date.now()

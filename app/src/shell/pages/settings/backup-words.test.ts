@@ -38,6 +38,10 @@ test.each<[Partial<RunResult>, string]>([
   [{ copied: 1, books: 1, failed: 3 }, 'Backed up: 1 file and the words of 1 book. 3 couldn’t be copied.'],
   [{ failed: 2 }, 'Backed up: 0 files. 2 couldn’t be copied.'],
   [{ lacksWords: true }, 'Backed up: 0 files. The words of your books couldn’t all be read from your account.'],
+  [
+    { lacksAudio: true },
+    'Backed up: 0 files. Your audiobooks were left out: their folder couldn’t be reached. Connect its drive, start the app again, then back up.',
+  ],
   [{ copied: 5, stopped: true }, 'Stopped. What was copied is kept.'],
   [{ copied: 5, ok: false, error: 'Full.' }, 'Full.'],
 ])('a run of %o says %s', (result, words) => {
@@ -53,12 +57,14 @@ test('the bar is never empty', () => {
   ])
 })
 
+const NONE = { last: 0, missed: 0, lacksAudio: false, what: {}, inCopy: null, problem: '' }
+
 test('a copy that holds only the words of books is not called empty', () =>
-  expect(lastWords({ last: 0, missed: 0, what: {}, inCopy: { at: 1, files: 0, bytes: 0 }, problem: '' })).toBe('Never'))
+  expect(lastWords({ ...NONE, inCopy: { at: 1, files: 0, bytes: 0 } })).toBe('Never'))
 
 test('a copy that is gone is not called backed up', () => {
-  const gone = { last: Date.now(), missed: 0, what: {}, inCopy: null }
-  expect(lastWords({ ...gone, problem: '' })).toMatch(/^Today, .+ · the folder holds no copy now$/)
+  const gone = { ...NONE, last: Date.now() }
+  expect(lastWords(gone)).toMatch(/^Today, .+ · the folder holds no copy now$/)
   expect(lastWords({ ...gone, problem: 'That folder can’t be reached.' })).not.toContain('no copy')
 })
 

@@ -53,16 +53,17 @@ export function whatIsHere({ what }: Pick<BackupState, 'what'>) {
   return `Your books and comics are kept in your account. Covers, the titles in Publish, audiobook recordings and your sales live only on this computer${listed}. A backup keeps a copy of them in a folder you choose, such as another drive. What the book check found in Write is not in it${files}.`
 }
 
-type LastRun = Pick<BackupState, 'last' | 'missed' | 'inCopy' | 'what' | 'problem'>
+type LastRun = Pick<BackupState, 'last' | 'missed' | 'lacksAudio' | 'inCopy' | 'what' | 'problem'>
 
-export function lastWords({ last, missed, inCopy, what, problem }: LastRun) {
+export function lastWords({ last, missed, lacksAudio, inCopy, what, problem }: LastRun) {
   const here = Object.values(what).reduce((sum, { bytes }) => sum + bytes, 0)
   // The words of the books are not counted: a copy that holds only them is not empty.
   const copy = !!inCopy?.bytes && `${sizeWords(inCopy.bytes)} in the copy`
   // Deleted there, or the drive is away and has left its empty folder.
   const isGone = last > 0 && !inCopy && !problem && 'the folder holds no copy now'
   const without = missed > 0 && `without ${plural(missed, 'file')} that couldn’t be copied`
-  return joined(timeWords(last), without, copy || isGone, here > 0 && `${sizeWords(here)} on this computer`)
+  const isPartial = lacksAudio && 'without your audiobooks, whose folder couldn’t be reached'
+  return joined(timeWords(last), without, isPartial, copy || isGone, here > 0 && `${sizeWords(here)} on this computer`)
 }
 
 /** The bar shows that something has begun, also before the files are counted. */
@@ -78,13 +79,18 @@ const notCopied = (failed: number) => (failed ? ` ${count(failed)} couldn’t be
 export function runToast(result: RunResult | Refusal | null): [text: string, ms?: number] {
   if (!result) return ['The backup couldn’t be made.']
   if (!result.ok) return [result.error || 'The backup couldn’t be made.', 9000]
-  const { stopped, copied, books, failed, lacksWords } = result
+  const { stopped, copied, books, failed, lacksWords, lacksAudio } = result
   if (stopped) return ['Stopped. What was copied is kept.']
-  // Books that couldn't be read are not up to date.
-  if (!copied && !books && !failed && !lacksWords) return ['Already up to date.']
+  // What couldn't be read is not up to date.
+  if (!copied && !books && !failed && !lacksWords && !lacksAudio) return ['Already up to date.']
   const words = books ? ` and the words of ${plural(books, 'book')}` : ''
   const done = `Backed up: ${plural(copied, 'file')}${words}.${notCopied(failed)}`
-  return lacksWords ? [`${done} The words of your books couldn’t all be read from your account.`, 9000] : [done]
+  const lacks = [
+    lacksWords && ' The words of your books couldn’t all be read from your account.',
+    lacksAudio &&
+      ' Your audiobooks were left out: their folder couldn’t be reached. Connect its drive, start the app again, then back up.',
+  ].filter(Boolean)
+  return lacks.length ? [done + lacks.join(''), 9000] : [done]
 }
 
 const quoted = (titles: string[]) =>

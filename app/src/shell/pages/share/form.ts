@@ -1,5 +1,6 @@
 // What the Share sheet holds, and how it goes to the shelf.
 
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import type { KeyedItem } from '../../../common/records/library-item.ts'
 import type { ShareAsked, ShelfItem } from '../../../main/share/types.ts'
 import { QF } from '../../lib.ts'
@@ -7,7 +8,7 @@ import { withoutStars } from '../../pub-rules/store-words.ts'
 import { coverRows } from '../hand-overs/next-craft.ts'
 import { isSame } from '../hand-overs/things.ts'
 import { wholeThing } from '../hand-overs/whole-thing.ts'
-import { chaptersShared, noteChaptersShared } from './chapters-shared.ts'
+import { chaptersShared, noteChaptersShared, notePictureSent, pictureSent } from './chapters-shared.ts'
 
 export type Form = Required<Pick<ShareAsked, 'blurb' | 'read' | 'listen' | 'listed' | 'adult' | 'link'>>
 
@@ -19,15 +20,17 @@ function shortened(description: string) {
   return text.length > MOST_WORDS ? `${text.slice(0, MOST_WORDS - 3).replace(/\s+\S*$/, '')}…` : text
 }
 
-export async function formFor(thing: KeyedItem, current: ShelfItem | undefined): Promise<Form> {
+/** `record`: of the title that the thing belongs to. */
+export function formFor(thing: KeyedItem, current: ShelfItem | undefined, record: BookRecord | null): Form {
+  const isForAdults = !!record?.adult
   if (current) {
-    const { blurb, listed, adult, link, hasAudio, hasBody } = current
+    const { blurb, link, hasAudio, hasBody } = current
+    const [adult, listed] = [current.adult || isForAdults, current.listed && !isForAdults]
     return { blurb, listed, adult, link, listen: hasAudio, read: hasBody ? chaptersShared(current.ref) : 'none' }
   }
-  const record = await QF.recordOf(thing.key)
   const listen = thing.kind === 'audiobook'
   const blurb = shortened(record?.short || record?.blurb || '')
-  return { blurb, read: 'none', listen, listed: false, adult: false, link: listen ? thing.listenUrl : '' }
+  return { blurb, read: 'none', listen, listed: false, adult: isForAdults, link: listen ? thing.listenUrl : '' }
 }
 
 const drawn = (coverId: string) => QF.coverPicture(coverId).catch(() => '')
@@ -68,8 +71,10 @@ export async function put(thing: KeyedItem, form: Form, { item, read }: Before, 
   say(quick ? 'Saving…' : workOf(thing, form))
   const cover = await (kind === 'cover' ? drawn(id) : madeCover(thing))
 
-  const asked = { key, kind, id, title, ...form, listed, cover, shown: await shownPicture(thing), quick }
+  const sentPicture = item?.hasCover ? pictureSent(item.id) : undefined
+  const asked = { key, kind, id, title, ...form, listed, cover, shown: await shownPicture(thing), quick, sentPicture }
   const answer = await QF.call('share.put', asked).catch(() => null)
   if (answer?.ok && kind === 'book' && form.read !== 'keep') noteChaptersShared(key, form.read)
+  if (answer?.ok && answer.picture) notePictureSent(answer.item.id, answer.picture)
   return answer
 }

@@ -22,7 +22,8 @@ const typedHandle = (text: string) =>
 const finishedHandle = (text: string) => typedHandle(text).slice(0, MOST_HANDLE).replace(/-$/, '')
 
 function sharedRow(item: ShelfItem, gone: () => void) {
-  const { ref, title, blurb, adult, link, views } = item
+  const { ref, title, blurb, link, views } = item
+  let { adult } = item
   let listed = item.listed && !adult
   const line = h('small.share-note')
   function show() {
@@ -38,9 +39,11 @@ function sharedRow(item: ShelfItem, gone: () => void) {
     const named = { key: ref, kind: item.kind as ShareKind, id: ref.slice(ref.indexOf(':') + 1) }
     // As in the Share sheet: another computer may have sent the whole book.
     const isOpened = !listed && item.hasBody && chaptersShared(ref) === 'first'
-    const asked = { ...named, title, blurb, adult, link, listed: !listed, read: 'first' as const, quick: !isOpened }
+    const kept = { title, blurb, adult, link, sentPicture: '' }
+    const asked = { ...named, ...kept, listed: !listed, read: 'first' as const, quick: !isOpened }
     const answer = await QF.call('share.put', asked).catch(() => null)
-    if (answer?.ok) listed = answer.item.listed
+    // Its title may be for adults since.
+    if (answer?.ok) ({ listed, adult } = answer.item)
     else QF.toast(answer?.error || 'That couldn’t be changed.')
     toggle.ariaBusy = null
     show()

@@ -86,11 +86,33 @@ test('what is shared as its first chapter goes on the public page as that, whate
 test('a cover made since goes out with new words', async () => {
   const { page, button, share, puts } = await withShelf([SHARED], {
     'covers.list': () => [{ id: 'c1', updated: 1, book: { ws: 'write', id: '7' } }],
+    'share.put': () => ({ ok: true, item: SHARED, picture: 'mark' }),
   })
   await page.evaluate(() => Object.assign(QF, { coverPicture: async (id: string) => `data:${id}` }))
   await share()
   await button('Save changes').click()
-  await expect.poll(puts).toMatchObject([{ read: 'keep', quick: true, cover: 'data:c1' }])
+  await expect.poll(puts).toMatchObject([{ read: 'keep', quick: true, cover: 'data:c1', sentPicture: '' }])
+  await button('Save changes').click()
+  await expect.poll(puts).toMatchObject([{}, { cover: 'data:c1', sentPicture: 'mark' }])
+})
+
+test('what is 18+ in Publish is so in the sheet, and a page from before is told of until it is saved', async () => {
+  const { page, button, share, puts, barriers } = await withShelf([SHARED], {
+    'pub.find': () => ({ ok: true, rec: { adult: true } }),
+  })
+  await share()
+  const warning = page.getByText('its page asks nobody for their age')
+  await warning.waitFor()
+  const [listed, adult] = ['Also show it on my public page', 'It is for adults (18+)'].map(name =>
+    page.getByLabel(name),
+  )
+  expect([await listed!.isChecked(), await adult!.isChecked(), await adult!.isDisabled()]).toEqual([false, true, true])
+  expect(await barriers()).toEqual([])
+  await button('Cancel').waitFor()
+  await button('Save changes').click()
+  await warning.waitFor({ state: 'detached' })
+  await button('Done').click()
+  expect(puts()).toMatchObject([{ listed: false, adult: true, quick: true }])
 })
 
 test('what isn’t saved yet is never called done', async () => {

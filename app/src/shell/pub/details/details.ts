@@ -1,5 +1,6 @@
 // The facts of a title, written once for every use.
 
+import { QF } from '../../lib.ts'
 import { type Desk, pubSections } from '../desk.ts'
 import { type Field, field, group, head, row, select, toggle } from '../kit/fields.ts'
 import { wordsAboutTheAuthor, wordsAboutTheBook } from './book-words.ts'
@@ -58,6 +59,15 @@ function missing({ rec: { title, author, blurb, keywords } }: Desk) {
   return last ? `Still to fill in: ${lacking.length ? `${lacking.join(', ')} and ` : ''}${last}` : ''
 }
 
+/** A page that is out already stays as it is until it is saved again. */
+async function setAdult(desk: Desk, adult: boolean) {
+  desk.set({ adult })
+  const shelf = adult && (await QF.sharedMap())
+  const shared = shelf ? Object.values(desk.rec.parts).map(key => shelf[key]) : []
+  if (shared.some(item => item && !item.removed && !item.adult))
+    QF.toast('It is shared already, and its page asks nobody for their age. Open Share for it, and save.', 9000)
+}
+
 function theBook(desk: Desk, genre: Field) {
   const { audience, language, adult } = desk.rec
   const languages = Object.entries(LANGUAGES)
@@ -85,7 +95,7 @@ function theBook(desk: Desk, genre: Field) {
       'It is for adults only (18+)',
       'Stores ask. Adult books are kept off some lists and cannot go on a public page here.',
       adult,
-      adult => desk.set({ adult }),
+      adult => setAdult(desk, adult),
     ),
   )
 }
