@@ -246,6 +246,10 @@ test('a two-step code: everything that follows a sign-in waits for it', async ()
   expect(account.token.get()).not.toBe('')
   expect([events(), ctx.prefs.get('accountId'), await account.siteSignedIn()]).toEqual([[], '', false])
   expect(await api['account.check']!()).toMatchObject({ signedIn: true, need2fa: true })
+  services.troubles.push({ path: /desktop-ai|bridge/, how: { status: 503 }, times: 2 })
+  expect(await api['account.check']!()).toMatchObject({ signedIn: true, need2fa: true })
+  expect(ctx.prefs.get('accountId')).toBe('')
+  services.troubles.length = 0
 
   expect(await api['account.verify2fa']!({ code: '000000' })).toMatchObject({
     ok: false,

@@ -166,13 +166,18 @@ export function apiAccount(ctx: Context) {
     const profile = await account.me()
     if (profile === null) return { signedIn: false }
     if (!profile) return { signedIn: account.token.get() !== '', account: account.profile, offline: true }
-    if ((await account.siteSignedIn()) === false) {
+    let isIn = await account.siteSignedIn()
+    if (isIn === false) {
       const entered = await account.reenter()
       if (entered.ok && entered.need2fa) return { signedIn: true, account: profile, need2fa: true }
       if (!entered.ok && entered.signedOut) return { signedIn: false }
+      isIn = entered.ok
     }
     // Somebody else may have signed in while the services were asked.
     if (!account.token.get()) return { signedIn: false }
+    // Who still owes their code gets nothing opened, also while the site can't ask for it.
+    if (prefs.get('needs2fa') && !isIn) return { signedIn: true, account: profile, need2fa: true }
+    prefs.set({ needs2fa: false })
     // The suite ended in the middle of the change: its page has begun as the last person's.
     try {
       if (await welcome()) ctx.views.shell?.page.reload()
