@@ -253,7 +253,9 @@ export class VoicePack {
   /** Whether the voices' libraries load, with the PyTorch that the kind needs. */
   async selfTest(env: NodeJS.ProcessEnv, kind: pins.PackKind) {
     const log = (level: 'info' | 'warn', message: string) => this.logger.log(level, 'voice-pack', message)
-    const { code, output } = await finish(this.python, ['-c', SELF_TEST], { env }).catch(error => ({
+    // Else a library's name in the folder that the suite was started from would be taken for the library.
+    const alone = { ...env, PYTHONSAFEPATH: '1' }
+    const { code, output } = await finish(this.python, ['-c', SELF_TEST], { env: alone }).catch(error => ({
       code: -1,
       output: messageOf(error),
     }))
