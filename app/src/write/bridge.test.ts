@@ -231,6 +231,18 @@ test('the shortcuts sheet: by its key or a command, closed by Escape, and Write�
   expect(await page.getByText('Shortcuts in Write').isVisible()).toBe(true)
 })
 
+test('the mouse’s Back button asks for the suite’s Back, but in the account’s own window', async () => {
+  const press = `dispatchEvent(new MouseEvent('mouseup', { button: 3, cancelable: true }))`
+  const backs = async (start: object) => {
+    const page = await open('/dashboard/projects.php', start)
+    return [await page.evaluate(press), (await asked(page, 'xt:site-back')).length]
+  }
+  expect([await backs({ dressed: true }), await backs({})]).toEqual([
+    [false, 1],
+    [true, 0],
+  ])
+})
+
 test('the Free up memory card', async () => {
   const page = await open('/dashboard/projects.php')
   const card = page.getByRole('alert')

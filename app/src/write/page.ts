@@ -27,7 +27,11 @@ export function takeBack(back: () => unknown) {
     if (isBack) back()
   }
   window.addEventListener('mouseup', event => event.button > 2 && take(event, event.button === 3), true)
-  window.addEventListener('keydown', event => /^Browser/.test(event.key) && take(event, event.key === 'BrowserBack'), true)
+  window.addEventListener(
+    'keydown',
+    event => /^Browser/.test(event.key) && take(event, event.key === 'BrowserBack'),
+    true,
+  )
 }
 
 const IMPORT = /@import[^;]*;/

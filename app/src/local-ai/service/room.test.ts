@@ -70,7 +70,8 @@ test.each<[Shortage[], string, string]>([
   const take = (step: string, rung: string) => taken.push(step) > 0 && helps.includes(rung)
   const rungs = {
     stepDown: () => (take('less', 'less') ? 'writer' : null),
-    smallerWriter: async (strict: boolean) => (take(strict ? 'smaller strictly' : 'smaller', 'smaller') ? 'w' : null),
+    smallerWriter: async (strict: boolean) =>
+      take(strict ? 'smaller strictly' : 'smaller', 'smaller') ? 'writer' : null,
     waitForRoom: async (why: Shortage) => (take(`wait ${why}`, 'room') ? 'writer' : null),
   }
   let next = await climb(FOOT, shortages[0], 'writer', rungs)

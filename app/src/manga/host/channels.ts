@@ -234,7 +234,8 @@ export interface Stamped {
   t: number
 }
 
-export type Place = 'back' | 'ai' | 'settings' | 'signin' | 'signout' | 'home' | 'memory' | 'studio' | 'library' | 'gallery'
+export type Place =
+  'back' | 'ai' | 'settings' | 'signin' | 'signout' | 'home' | 'memory' | 'studio' | 'library' | 'gallery'
 
 /** The help actions that the page carries out itself, by pressing the studio's control. */
 export type PageCommand =

@@ -134,6 +134,22 @@ test('the site’s own AI windows and chip lead to the suite’s AI page', async
   ])
 })
 
+test('the mouse’s Back button and the keyboard’s are the suite’s own Back', async () => {
+  const { page, sent } = await open(LIBRARY)
+  const stayed = await page.evaluate(`[
+    new MouseEvent('mouseup', { button: 0, cancelable: true }),
+    new MouseEvent('mouseup', { button: 3, cancelable: true }),
+    new MouseEvent('mouseup', { button: 4, cancelable: true }),
+    new KeyboardEvent('keydown', { key: 'BrowserBack', cancelable: true }),
+    new KeyboardEvent('keydown', { key: 'BrowserHome', cancelable: true }),
+    new KeyboardEvent('keydown', { key: 'Backspace', cancelable: true }),
+  ].map(event => !document.body.dispatchEvent(event))`)
+  expect([stayed, await sent('xm:go')]).toEqual([
+    [false, true, true, true, true, false],
+    [['back'], ['back']],
+  ])
+})
+
 test('keys press the studio’s own controls, and are the page’s elsewhere', async () => {
   const { page, sent } = await open(STUDIO)
   const press = async (...keys: string[]) => {

@@ -36,10 +36,14 @@ const entries = (headers: Record<string, string>) => Object.entries(headers).map
 /**
  * What a service worker answers is never held, so a document of its making would come unasked and unprepared. Workers
  * still run; a page's requests pass them by. The engine heeds this only while it watches the net, of which it is to
- * keep no more than the last short answers, for `last-words.ts`.
+ * keep no more than short bodies and the last short answers, for `last-words.ts`.
  */
 export const bypassServiceWorkers = (session: Session) => [
-  session.send('Network.enable', { maxTotalBufferSize: 2 ** 18, maxResourceBufferSize: 2 ** 17, maxPostDataSize: 1 }),
+  session.send('Network.enable', {
+    maxTotalBufferSize: 2 ** 18,
+    maxResourceBufferSize: 2 ** 17,
+    maxPostDataSize: 2 ** 10,
+  }),
   session.send('Network.setBypassServiceWorker', { bypass: true }),
 ]
 

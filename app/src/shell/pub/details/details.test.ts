@@ -38,6 +38,17 @@ test.each([
   await expect.poll(async () => JSON.stringify((await stored())[field])).toContain('aabc"')
 })
 
+test('who ticks 18+ hears of a page that is out already and asks no age', async () => {
+  const { page, rec, toast } = await open({
+    section: 'details',
+    answers: {
+      'share.state': () => ({ ok: true, profile: {}, items: [{ ref: rec.parts.write, adult: false, removed: false }] }),
+    },
+  })
+  await page.getByLabel('It is for adults only (18+)').check()
+  await toast('It is shared already, and its page asks nobody for their age. Open Share for it, and save.')
+})
+
 test('a price keeps its comma', async () => {
   const { page, stored } = await open({ section: 'details' })
   await page.getByLabel('E-book price').fill('')

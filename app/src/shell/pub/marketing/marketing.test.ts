@@ -113,6 +113,8 @@ test('a draft never replaces words typed meanwhile; a second press stops it; no 
     await expect.poll(() => card.getByRole('textbox').inputValue()).toContain(words)
   }
 
+  // Without one nothing can be replaced.
+  await card.getByRole('textbox').fill('My own words.')
   pub.writer.name = null
   await again()
   await page.getByRole('dialog').getByText('Set up a writer first').waitFor()

@@ -73,9 +73,10 @@ export function pieceCard(desk: Desk, piece: KitPiece, left: AbortSignal, onKept
     keep()
   }
 
-  async function write(): Promise<Outcome> {
+  async function write(isPressed: boolean): Promise<Outcome> {
     const before = box.value
     if (!(await hasWriter())) return 'no_writer'
+    if (isPressed && !(await mayReplace())) return 'stopped'
     await desk.flush()
     if (left.aborted) return 'gone'
     if (stopAsked) return 'stopped'
@@ -100,8 +101,8 @@ export function pieceCard(desk: Desk, piece: KitPiece, left: AbortSignal, onKept
   }
 
   /** A draft that is under way is joined, not asked for twice. */
-  function draft() {
-    running ??= write().finally(() => {
+  function draft(isPressed = false) {
+    running ??= write(isPressed).finally(() => {
       running = null
       stopAsked = false
       rest()
@@ -126,7 +127,7 @@ export function pieceCard(desk: Desk, piece: KitPiece, left: AbortSignal, onKept
 
   async function press() {
     if (running) stop()
-    else if ((await mayReplace()) && (await draft()) === 'no_writer' && !left.aborted) needWriter(desk)
+    else if ((await draft(true)) === 'no_writer' && !left.aborted) needWriter(desk)
   }
 
   rest()

@@ -67,8 +67,9 @@ export function smallPicture(screen: Screen): View<ArtEntry | undefined> {
   return { element, update }
 }
 
-/** A drawn picture is described by what was asked for. */
-const hasWords = ({ text, alt, prompt }: ArtEntry) => !!text.trim() || (!!alt.trim() && alt !== prompt)
+const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
+/** A drawn picture is described by what was asked for, or by its beginning. */
+const hasWords = ({ text, alt, prompt }: ArtEntry) => !!text.trim() || !inOneLine(prompt).startsWith(inOneLine(alt))
 
 const isSure = () =>
   QF.sheet({

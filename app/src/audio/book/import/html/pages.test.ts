@@ -117,6 +117,10 @@ test('an editor’s comments and words that the author hid are no part of a web 
       expect(text).not.toMatch(/uncle|Hull|\[[aJ]/)
       expect(text).toContain('A true note.')
     }
+  // Below a post on the web its readers' comments may be named alike, and a letter hides what it shows from one program.
+  const post = `<h1>Tide</h1><div><a id="cmnt1" href="#top">Tide</a>${prose.join('')}<p>As <a href="#cmnt3">Anna says</a>.</p><p style="mso-hide:all">He left.</p></div>`
+  const { chapters } = await readBook(bytes(post), 'a.html', { keepShort: true })
+  expect(chapters[0].text).toMatch(/day 19,[\s\S]*As Anna says\.\n\nHe left\.$/)
 })
 
 test('stanzas whose lines end within one paragraph stay apart; speeches, a letterhead and web pages’ breaks don’t', async () => {

@@ -38,17 +38,20 @@ export function isControl(element: Element, name: string) {
   return (isCaption || name === 'textarea' || name === 'datalist') && element.closest('form') !== null
 }
 
-/** By which Word hides words in a web page, and tells its comments. */
-const UNSEEN = /mso-hide\s*:\s*all|mso-element\s*:\s*comment/i
+/** By which Word hides words in a web page, and tells its comments. Letters hide from old mail programs alone what all others show. */
+const UNSEEN = /display\s*:\s*none\s*;\s*mso-hide\s*:\s*all|mso-element\s*:\s*comment/i
+const COMMENT_MARK = /^\s*\[[^[\]]+\]\s*$/
 
 /** An editor's comment, the mark that leads to it, or hidden words: whoever reads the document itself sees none of them. */
 export function isAside(element: Element, name: string) {
   if (UNSEEN.test(element.getAttribute('style') ?? '')) return true
-  if (name === 'a') return /^#(?:cmnt|_msocom_)\d+$/.test(element.getAttribute('href') ?? '')
+  const isMarkTo = (link: Element, place: RegExp) =>
+    place.test(link.getAttribute('href') ?? '') && COMMENT_MARK.test(link.textContent ?? '')
+  if (name === 'a') return isMarkTo(element, /^#(?:cmnt|_msocom_)\d+$/)
   // The comment begins with the way back.
   const back = name === 'div' || name === 'p' ? element.querySelector('a') : null
-  if (!back || !/^cmnt\d+$/.test(back.id)) return false
-  return !!element.textContent?.trim().startsWith(back.textContent?.trim() || '[')
+  if (!back || !isMarkTo(back, /^#cmnt_ref\d+$/)) return false
+  return !!element.textContent?.trim().startsWith(back.textContent!.trim())
 }
 
 const POWERS = new Map([

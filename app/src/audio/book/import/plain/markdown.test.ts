@@ -62,8 +62,9 @@ test.each(['# Notes', '### Footnotes', '**Notes**', '---'])('“%s” over nothi
   ])
 })
 
-test('what programs for notes hide is no part of the story; a scene between two signs is, and a sum', () => {
-  const told = 'It rose by 20 %% or 30 %% a year.\n\n%%\n\nHe left.\n\n%%'
+test('what programs for notes hide is no part of the story; a scene between two signs is, a sum and a curse', () => {
+  const told =
+    'It rose by 20 %% or 30 %% a year.\n\n%% ~ %%\n\n“What the #%%@! is this #%%@! thing?”\n\n%%\n\nHe left.\n\n%%'
   expect(read(`# Tide\n\nIt rained.%% Ask Anna. %%\n\n${told}`).chapters).toEqual([['Tide', `It rained.\n\n${told}`]])
 })
 

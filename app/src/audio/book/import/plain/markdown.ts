@@ -6,8 +6,8 @@ import { decodeEntities, partsFromMarked } from '../textform.ts'
 import { realAuthor, realTitle } from './names.ts'
 import { asUnmarked, asWritten, fold, ITEM_SIGN } from './text.ts'
 
-/** "%% Ask Anna. %%", which programs for notes don't show. Alone on a line the sign may part two scenes. */
-const NOTE_TO_SELF = /(?<!%|\d ?)%%(?!%)[^%\n]+%%(?!%)/g
+/** "%% Ask Anna. %%", which programs for notes don't show. Without a word behind it the sign is an ornament, or a curse. */
+const NOTE_TO_SELF = /(?<![%`]|\d ?)%%(?= ?[#[(“"*]*[\p{L}\p{N}])[^%\n]+%%(?!%)/gu
 
 /** An HTML comment that never ends is text. */
 function withoutComments(text: string) {
