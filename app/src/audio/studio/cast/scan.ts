@@ -52,10 +52,12 @@ function castFrom(book: Book, found: Findings): Member[] {
     const old = book.castMember(key)
     if (!quotes.get(key) && !(old && isOwnWork(old))) return []
     const names = [...aliases, ...(old?.renamed ? [name] : []), ...((old?.merged && old.aliases) || [])]
+    // A search that can't tell, as one that was stopped, takes no voice away that lines are recorded in.
+    const isKept = old && (old.genderSet || gender === 'neutral')
     return {
       ...soundOf(soundedAs),
       ...old,
-      ...{ key, name: old?.renamed ? old.name : name, gender: old?.genderSet ? old.gender : gender },
+      ...{ key, name: old?.renamed ? old.name : name, gender: isKept ? old.gender : gender },
       ...{ aliases: [...new Set(names)].slice(0, MOST_ALIASES), sample, ...counted(key) },
     }
   })
