@@ -41,15 +41,15 @@ export async function newAudiobooks(ctx: Context, { parts: { book, audio } }: Bo
   }
 }
 
-/** The author and the language that an audiobook names, when the title is of that audiobook alone. */
+/** The author that an audiobook names, and its language when the title is of that audiobook alone: it may be translated. */
 export function audiobookFacts(ctx: Context, { book, comic, audio }: BookRecord['parts']) {
   const none = { author: '', language: '' }
-  if (!audio || book || comic) return none
+  if (!audio) return none
   try {
     const project = readProject(join(ctx.audio.folders().projects, idInKey(audio)))
     const language = stringOf(project?.settings?.lang)
     // An audiobook is taken for English where nothing tells its language.
-    const isTold = language !== 'en' && language !== UNKNOWN_LANGUAGE
+    const isTold = !book && !comic && language !== 'en' && language !== UNKNOWN_LANGUAGE
     return { author: stringOf(project?.author).trim(), language: isTold ? language : '' }
   } catch {
     return none

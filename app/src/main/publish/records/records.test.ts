@@ -220,6 +220,7 @@ describe('a title is started', () => {
     for (const [id, author, lang] of [
       ['p1', ' Mara Ellison ', 'ru'],
       ['p2', '', 'en'],
+      ['p3', 'Ruby Night', 'ru'],
     ]) {
       mkdirSync(join(projects, id), { recursive: true })
       writeFileSync(join(projects, id, 'project.json'), JSON.stringify({ id, author, settings: { lang } }))
@@ -231,6 +232,9 @@ describe('a title is started', () => {
       titles.push(await start(key, { author: 'Ada Quill' }))
     expect(titles.map(({ author }) => author)).toEqual(['Mara Ellison', 'Ada Quill', 'Ada Quill', 'M. Ellison'])
     expect(titles.map(({ language }) => language)).toEqual(['ru', 'en', 'en', 'en'])
+    // The account has the author's own name, and the audiobook the one that readers know.
+    const pen = await start('write:10', { author: 'Ada Quill', audioOf: 'audio:p3' })
+    expect(pen).toMatchObject({ author: 'Ruby Night', language: 'en' })
   })
 
   test('with the book behind an audiobook, and that book’s upright cover', async () => {
