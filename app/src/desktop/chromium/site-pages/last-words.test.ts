@@ -27,6 +27,7 @@ beforeAll(async () => {
   suite = await startUnseen()
   web = await site({
     '/': EDITOR,
+    '/draft': '<input id="field" autofocus>',
     '/objects': '<script>onbeforeunload = event => event.preventDefault()</script>',
     async '/save'(_, response, words) {
       response.setHeader('Content-Type', 'application/json')
@@ -86,4 +87,24 @@ test('a page that objects to being left says so, and what it tells others is not
     `void addEventListener('pagehide', () => fetch('${web.at('/elsewhere', 'localhost')}', { method: 'POST', mode: 'no-cors' }))`,
   )
   expect(await page.lastWords()).toBe(true)
+})
+
+test('what was typed since the last save is told; a public link that is made or ended is no save', async () => {
+  answers = [{ status: 200, after: 0 }]
+  const page = suite.page({ savesAt: ['/save'] })
+  const told: boolean[] = []
+  page.on('saved', isTaken => told.push(isTaken))
+  const post = (body: string) =>
+    page.runScript(`fetch('/save', { method: 'POST', body: ${JSON.stringify(body)} }).then(answer => answer.text())`)
+  await page.load(web.at('/draft'))
+  await page.lastWords()
+  await page.runScript('field.focus()')
+  page.replaceMisspelling('words')
+  await post('{"action":"disable_share"}')
+  await page.lastWords()
+  expect(told).toEqual([false])
+  await post('words')
+  await expect.poll(() => told).toEqual([false, true])
+  await page.lastWords()
+  expect(told).toEqual([false, true])
 })

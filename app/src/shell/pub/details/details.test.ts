@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { allPhrases } from '../../../common/language/book-phrases.ts'
 import { KEPT } from '../../../common/records/record-lengths.ts'
+import { BOOK_KEY } from '../../../main/publish/publish.fixture.ts'
 import { desks } from '../desk.fixture.ts'
 
 vi.setConfig({ testTimeout: 60_000, expect: { poll: { timeout: 15_000 } } })
@@ -39,11 +40,10 @@ test.each([
 })
 
 test('who ticks 18+ hears of a page that is out already and asks no age', async () => {
-  const { page, rec, toast } = await open({
+  const items = [{ ref: BOOK_KEY, adult: false, removed: false }]
+  const { page, toast } = await open({
     section: 'details',
-    answers: {
-      'share.state': () => ({ ok: true, profile: {}, items: [{ ref: rec.parts.write, adult: false, removed: false }] }),
-    },
+    answers: { 'share.state': () => ({ ok: true, profile: {}, items }) },
   })
   await page.getByLabel('It is for adults only (18+)').check()
   await toast('It is shared already, and its page asks nobody for their age. Open Share for it, and save.')
