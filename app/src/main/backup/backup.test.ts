@@ -131,6 +131,7 @@ describe('a run', () => {
       'a.wav.part',
       'a.json.tmp-77',
       'a/Cache/x',
+      'p1/restoring/chapters/c1.json',
       `${COPY}/x`,
     ]
     const kept = [`${'d/'.repeat(12)}x`, 'cached', 'a.partial']

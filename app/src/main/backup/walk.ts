@@ -16,9 +16,12 @@ export interface Found extends Stamp {
 
 const DEEPEST = 12
 
-/** The system's litter, caches, and whatever is still being written: the last ending is that of `writeFileAtomic`. */
+/**
+ * The system's litter, caches, and whatever is still being written: the last ending is that of `writeFileAtomic`. An audiobook
+ * takes what waits in `restoring` for newer than its chapters, which it would be for a moment only.
+ */
 const LITTER =
-  /^(?:\.DS_Store|Thumbs\.db|desktop\.ini|\.?cache|ledger\.json\.sums|\.states)$|^\.tmp-|\.(?:tmp|part|tmp-\d+)$/i
+  /^(?:\.DS_Store|Thumbs\.db|desktop\.ini|\.?cache|ledger\.json\.sums|\.states|restoring)$|^\.tmp-|\.(?:tmp|part|tmp-\d+)$/i
 
 function orNothing<Made>(look: () => Made) {
   try {
