@@ -8,6 +8,7 @@ import type { Sender } from '../../desktop/types.ts'
 import { knownPage } from '../../main/context.ts'
 import { SoundError } from '../sound/failure.ts'
 import { NotReadyError } from '../studio/export/not-ready.ts'
+import { isPlace } from '../studio/projects/details.ts'
 import { revive } from './quit.ts'
 import { sentenceOf } from './sentence.ts'
 import { started } from './started.ts'
@@ -44,9 +45,6 @@ const CHANGES = new Set<Method>([
   'line.fix',
   'review.note',
 ])
-
-/** Where somebody listens stays on this computer: whoever only hears a book takes nothing of it to their account. */
-const isPlace = (patch: unknown) => Object.keys(recordOf(patch)).join() === 'listen'
 
 /** After these, the suite's lists of audiobooks are read again. */
 const LISTS = new Set<Method>([

@@ -107,8 +107,8 @@ test('whatever changes a book’s text, cast, voices or reading goes to the acco
   expect(unsaved).toEqual([])
 
   await call('library.save', id)
-  await call('project.update', id, { listen: { cid, t: 4 } })
-  expect(waits()).toBe(false)
+  const { data } = await call('project.update', id, { listen: { cid, t: 4 } })
+  expect([waits(), data.library?.savedUpdated]).toEqual([false, data.updated])
   await call('library.save', id)
   await call('project.chapter', id, cid)
   await call('record.estimate', id)

@@ -96,11 +96,15 @@ export function patched(settings: Settings, patch: unknown): Settings {
 /** The settings that decide how a line sounds. */
 const SOUND = ['engine', 'voices', 'mode', 'speed', 'lang', 'toneRead']
 
+/** Where somebody listens stays on this computer: the account's copy has none, and is as new as before. */
+export const isPlace = (patch: unknown) => Object.keys(recordOf(patch)).join() === 'listen'
+
 export const update = (studio: StudioCore, pid: unknown, patch: unknown) =>
   inBook(studio, pid, async book => {
     const { data } = book
     const given = recordOf(recordOf(patch).settings)
     const { engine: before, voices } = data.settings
+    const isCopied = data.library?.savedUpdated === data.updated
     Object.assign(data, checked(patch, DETAILS))
     Object.assign(data.settings, patched(data.settings, given))
     // The book may be recorded in them.
@@ -108,6 +112,10 @@ export const update = (studio: StudioCore, pid: unknown, patch: unknown) =>
     // Named is enough: a second try after a full disk changes no setting, and still has the lines to do.
     if (!SOUND.some(key => key in given)) book.save()
     else await book.saveSound('mode' in given ? chapter => book.relineChapter(chapter) : undefined)
+    if (isCopied && isPlace(patch)) {
+      data.library = { ...data.library, savedUpdated: data.updated }
+      book.saveQuietly()
+    }
     const { engine } = data.settings
     // The voices for new books were the last engine's.
     if (given.engine && engine && engine !== studio.prefs.get('engine')) studio.prefs.set({ engine, defaultVoices: {} })
