@@ -254,6 +254,17 @@ test.each([
   },
 )
 
+test('what is written when another person comes goes nowhere', async () => {
+  const { relay, localAi, bodies } = started(CHAPTER)
+  localAi.complete.mockImplementation(writesSlowly)
+  await pass(10)
+  const told = () => ['progress', 'answer', 'give_up'].map(path => bodies(path).length)
+  const before = told()
+  relay.forgetPerson()
+  await pass(200)
+  expect([before[0] > 0, told()]).toEqual([true, before])
+})
+
 test('the pace and the offer follow the route that the site names', async () => {
   const { relay, site, has, gaps, bodies } = started()
   const routes = vi.fn()

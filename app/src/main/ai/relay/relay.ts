@@ -122,9 +122,12 @@ export class Relay extends EventEmitter<RelayEvents> implements SiteRelay {
     if (answer !== true && isRefusal(answer.status)) this.#untold = current
   }
 
-  /** What the last person's page still waits for is not for the next one to give up. */
+  /** What the last person's page still waits for ends here, and is not for the next one to give up. */
   forgetPerson() {
     this.#untold = null
+    if (!this.current) return
+    this.current.gaveUp = true
+    this.current.abort.abort()
   }
 
   poke() {
