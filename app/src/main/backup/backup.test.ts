@@ -902,7 +902,12 @@ describe('older work never takes the place of newer', () => {
   function suite(keepsIn = '') {
     const made = emptyComputer()
     const { ctx, profile, voices } = made
-    ctx.audio.folders = () => ({ projects: join(profile, 'audio'), voices, unfinished: join(profile, 'unfinished') })
+    ctx.audio.folders = () => ({
+      projects: join(profile, 'audio'),
+      voices,
+      unfinished: join(profile, 'unfinished'),
+      isAway: false,
+    })
     made.keepIn(keepsIn || made.drive)
     return made
   }

@@ -166,6 +166,8 @@ export interface UsedCover
   extends Pick<UseOptions, 'ws' | 'bookId' | 'title'>,
     Partial<Pick<CoverDoc, 'book' | 'also'>> {
   ok: true
+  /** Another title in Publish that wears it: the files of this book don't have it. */
+  heldBy?: string
 }
 
 /** A request that names no cover. */

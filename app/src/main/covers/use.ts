@@ -48,11 +48,15 @@ async function putOnBook(ctx: Context, { bookId, jpeg, square, fileOf }: Wearing
   })
 }
 
-/** The files of a title in Publish are made with the cover that its book wears. One that another title wears stays there. */
+/**
+ * The files of a title in Publish are made with the cover that its book wears. One that another title wears stays there:
+ * answers that one's name.
+ */
 function putOnTitle({ records }: Context, id: string, bookId: string) {
   const cover = `cover:${id}`
-  const title = records.byKey(`write:${bookId}`)
-  if (title && !records.byKey(cover)) records.save(title.id, { parts: { cover } })
+  const [title, holder] = [records.byKey(`write:${bookId}`), records.byKey(cover)]
+  if (title && !holder) records.save(title.id, { parts: { cover } })
+  return holder && holder.id !== title?.id ? { heldBy: holder.title || 'another title' } : {}
 }
 
 /** A book's cover that is put on its audiobook stays the book's; otherwise it is the newest wearer's. */
@@ -80,6 +84,5 @@ export async function useCover(ctx: Context, store: CoverStore, id: string, aske
   const doc = store.read(id)
   if (!doc) return { ok: true, ws, bookId, title }
   const { book, also } = store.write({ ...doc, ...linksWith(doc, { ws, id: bookId, title: title || doc.title }) })
-  if (ws === 'write') putOnTitle(ctx, id, bookId)
-  return { ok: true, ws, bookId, title, book, also }
+  return { ok: true, ws, bookId, title, book, also, ...(ws === 'write' && putOnTitle(ctx, id, bookId)) }
 }

@@ -66,10 +66,10 @@ test('the files of a title in Publish get the cover that was put on its book, wh
   const worn = () => titles.map(title => ctx.records.read(title)?.parts.cover)
   expect(worn()).toEqual([expect.stringMatching(/^cover:/), undefined])
   expect(worn()[0]).not.toBe(`cover:${id}`)
-  await use('write', book)
+  expect(await use('write', book)).not.toHaveProperty('heldBy')
   expect(worn()).toEqual([`cover:${id}`, undefined])
   // Another book may wear it too; the first title's files keep theirs.
-  await use('write', another)
+  expect(await use('write', another)).toMatchObject({ heldBy: expect.any(String) })
   expect(worn()).toEqual([`cover:${id}`, undefined])
 })
 

@@ -258,7 +258,7 @@ test('what is written when another person comes goes nowhere', async () => {
   const { relay, localAi, bodies } = started(CHAPTER)
   localAi.complete.mockImplementation(writesSlowly)
   await pass(10)
-  const told = () => ['progress', 'answer', 'give_up'].map(path => bodies(path).length)
+  const told = () => (['progress', 'answer', 'give_up'] as const).map(action => bodies(action).length)
   const before = told()
   relay.forgetPerson()
   await pass(200)

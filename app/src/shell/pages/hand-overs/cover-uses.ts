@@ -68,15 +68,18 @@ async function showPdf() {
   rowOf()?.querySelector('button')?.focus({ preventScroll: true })
 }
 
-async function afterBook(book: Book) {
+async function afterBook(book: Book, heldBy?: string) {
   if (finishing(book.id)) {
     QF.toast(`“${book.title}” has its cover.`)
     return finishNext(book, 'audio')
   }
-  const hasPdf = HAS_PDF.test(book.title)
+  const hasPdf = !heldBy && HAS_PDF.test(book.title)
+  const files = heldBy
+    ? `The files from Publish don’t have it: there it is the cover of “${heldBy}”. Copy the cover, and put the copy on “${book.title}”.`
+    : 'It goes into the e-book and the files you export from Publish.'
   const next = await QF.sheet<'pdf' | 'audio'>({
     title: 'The book has its cover',
-    text: `“${book.title}” now uses this cover. It goes into the e-book and the files you export from Publish. Next, turn the book into an audiobook: it starts with this cover.${hasPdf ? ' Or save a PDF with the cover in front, to send to early readers.' : ''}`,
+    text: `“${book.title}” now uses this cover. ${files} Next, turn the book into an audiobook: it starts with this cover.${hasPdf ? ' Or save a PDF with the cover in front, to send to early readers.' : ''}`,
     buttons: [
       { label: 'Stay here' },
       ...(hasPdf ? [{ label: PDF, value: 'pdf' } as const] : []),
@@ -140,7 +143,7 @@ async function putOn(editor: CoverEditor, ws: Wearer, chosen: Book | null | unde
   const { page, id } = QF.S.route
   // Who has gone on to something else meanwhile is told, and asked nothing.
   if (page !== 'cover' || id !== editor.doc.id) return QF.toast(`“${book.title}” has its cover.`)
-  return ws === 'audio' ? afterAudiobook(book) : afterBook(book)
+  return ws === 'audio' ? afterAudiobook(book) : afterBook(book, answer.heldBy)
 }
 
 async function putOnTitle(editor: CoverEditor, id: string, back: Route) {
