@@ -1,6 +1,7 @@
 // Many poets type a stanza as one paragraph, with its lines ended by hand.
 
 import { areVerses } from '../../../../common/language/typed-lines.ts'
+import { isSpeech } from '../../cleanup/play.ts'
 import { BLANK } from '../marks.ts'
 
 /** A heading, a scene break or an empty line, among paragraphs. */
@@ -24,7 +25,12 @@ export function stanzasAmong(found: readonly string[], begins: readonly number[]
     else if (!MARK.test(lines[0])) texts.at(-1)?.push({ at, lines })
   })
   const linesOf = (text: (typeof texts)[number]) => text.flatMap(({ lines }) => lines)
-  const poems = texts.filter(text => linesOf(text).length >= text.length * LEAST_LINES && areVerses(linesOf(text), 1))
+  // What the people of a play say in verse are no stanzas.
+  const isPoem = (text: (typeof texts)[number]) =>
+    linesOf(text).length >= text.length * LEAST_LINES &&
+    areVerses(linesOf(text), 1) &&
+    !text.some(({ lines }) => isSpeech(lines.slice(0, 2)))
+  const poems = texts.filter(isPoem)
   const verses = linesOf(poems.flat())
   if (verses.length <= found.length / 2 || !areVerses(verses, MOST_ENDED)) return []
   return poems.flat().flatMap(({ at }) => (MARK.test(found[at - 1]) ? [] : at))
