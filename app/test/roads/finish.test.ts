@@ -136,9 +136,11 @@ test('the book is shared, put on a new public page, and taken back', async () =>
   await inSheet('Make my page').click()
   await sheet.getByText('On your public page, and open to anyone with this link.').waitFor()
   expect(shelves(services).profiles[ADA.id]).toMatchObject({ handle: 'ink-paper', public: true })
-  expect(items[0].chapters[0].text).not.toBe('Written since.')
+  // Strangers read the first chapter, whatever the page held for those who had its link.
+  expect(items[0].chapters).toMatchObject([{ text: 'Written since.' }])
+  book.chapters[0].content = 'Written later.'
   await inSheet('Share again').click()
-  await expect.poll(() => items[0].chapters[0].text).toBe('Written since.')
+  await expect.poll(() => items[0].chapters[0].text).toBe('Written later.')
 
   services.troubles.push({ path: '/wp-json/quillane/v1/shelf/items/', how: 'cut' })
   await stopSharing()

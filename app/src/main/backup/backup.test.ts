@@ -493,6 +493,21 @@ describe('bringing back', () => {
     expect(await ctx.backup.compare(from.drive)).toMatchObject({ ok: true, missing: [] })
   })
 
+  test('what an older backup took of a restore under way undoes nothing here', async () => {
+    const { ask, projects, copy } = computer()
+    write(projects, { 'p1/project.json': '{"chapters":[{"id":"c1"}]}' })
+    await ask('backup.run')
+    const manifest = manifestIn(copy)
+    manifest.files['audiobooks/p1/restoring/chapters/c1.json'] = { size: 4, mtime: 1 }
+    write(copy, { 'audiobooks/p1/restoring/chapters/c1.json': 'then', 'backup.json': JSON.stringify(manifest) })
+    const all = filesIn(projects)
+    await ask('backup.restore', copy)
+    expect(filesIn(projects)).toEqual(all)
+    rmSync(projects, { recursive: true })
+    await ask('backup.restore', copy)
+    expect(filesIn(projects)).toEqual(all)
+  })
+
   test('a book that a quit leaves half brought back is in no list before the rest is there', async () => {
     const [from, to] = [computer(), emptyComputer()]
     write(from.projects, { 'p2/project.json': 'book', ...takes(1000, 'x') })

@@ -15,7 +15,7 @@ import { comesFrom, copiedLine, lineOf } from './states.ts'
 import { isRecordFile, ownFiles, partOf, readThing, recordIn, type Thing, textIn } from './things.ts'
 import { type Tree, tree } from './tree.ts'
 import type { Comparison, Kind, Source, Standing } from './types.ts'
-import { type Found, isFolder, lookAt, namesIn, type Stamp } from './walk.ts'
+import { type Found, isFolder, isLitter, lookAt, namesIn, type Stamp } from './walk.ts'
 
 export interface Asked {
   /** A copy, or the folder that holds one. */
@@ -51,7 +51,7 @@ function filesIn(entries: Iterable<[string, Stamp]>, places: Source[]) {
   for (const [key, stamp] of entries) {
     const place = places.find(({ kind }) => key.startsWith(`${kind}/`))
     const path = place ? key.slice(place.kind.length + 1) : ''
-    if (!place || !staysInside(path)) continue
+    if (!place || !staysInside(path) || isLitter(path)) continue
     const parts = kinds.get(place)!
     const part = partOf(path)
     const others = parts.get(part)

@@ -23,6 +23,9 @@ const DEEPEST = 12
 const LITTER =
   /^(?:\.DS_Store|Thumbs\.db|desktop\.ini|\.?cache|ledger\.json\.sums|\.states|restoring)$|^\.tmp-|\.(?:tmp|part|tmp-\d+)$/i
 
+/** Older backups list some that this one leaves out. */
+export const isLitter = (path: string) => path.split('/').some(name => LITTER.test(name))
+
 function orNothing<Made>(look: () => Made) {
   try {
     return look()

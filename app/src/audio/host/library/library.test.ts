@@ -260,6 +260,22 @@ test('an older computer’s save takes the place of no newer words; two that tak
   expect(firstWords()).toEqual(['At home 3.', 'A month of work.', 'On the laptop 3.'])
 })
 
+test('a book that an older version saved, and that was listened to since, is still the one in the account', async () => {
+  const audio = await start()
+  const { id, chapters } = await audio.sampleBook()
+  await audio.call('library.save', id)
+  await audio.close()
+  const file = join(audio.profile, `audio/projects/${id}/project.json`)
+  const { library, ...project } = JSON.parse(readFileSync(file, 'utf8'))
+  writeFileSync(file, JSON.stringify({ ...project, library: { ...library, line: undefined } }))
+
+  const next = await start({ profile: audio.profile })
+  await next.call('project.update', id, { listen: { cid: chapters[0].id, t: 4 } })
+  await next.call('project.editParagraph', id, chapters[0].id, 0, 'Nobody hurried.')
+  await next.call('library.save', id)
+  expect(shelf.books.filter(({ pid }) => pid.startsWith(id))).toHaveLength(1)
+})
+
 test('saves among edits, a cast scan and a recording lose no word and no take', async () => {
   const audio = await start()
   const { call } = audio

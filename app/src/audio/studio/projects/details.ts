@@ -104,7 +104,8 @@ export const update = (studio: StudioCore, pid: unknown, patch: unknown) =>
     const { data } = book
     const given = recordOf(recordOf(patch).settings)
     const { engine: before, voices } = data.settings
-    const isCopied = data.library?.savedUpdated === data.updated
+    const { updated } = data
+    const isCopied = data.library?.savedUpdated === updated
     Object.assign(data, checked(patch, DETAILS))
     Object.assign(data.settings, patched(data.settings, given))
     // The book may be recorded in them.
@@ -113,7 +114,8 @@ export const update = (studio: StudioCore, pid: unknown, patch: unknown) =>
     if (!SOUND.some(key => key in given)) book.save()
     else await book.saveSound('mode' in given ? chapter => book.relineChapter(chapter) : undefined)
     if (isCopied && isPlace(patch)) {
-      data.library = { ...data.library, savedUpdated: data.updated }
+      // A mark of an older version tells by `savedUpdated` alone which copy the account has.
+      data.library = { line: [updated], ...data.library, savedUpdated: data.updated }
       book.saveQuietly()
     }
     const { engine } = data.settings

@@ -11,6 +11,8 @@ export const MARK = new RegExp(`^(?:# |\\* \\* \\*$|${BLANK}$)`)
 const LEAST_LINES = 3 / 2
 /** Of the lines in a book of poems; in prose nearly each ends a sentence. */
 const MOST_ENDED = 3 / 4
+/** Of a poem's paragraphs, that begin as a speech does: "SONG.", "MR. FLOOD". */
+const MOST_SPEECHES = 1 / 3
 
 /**
  * Where in a book of poems a stanza follows another, however their lines end. `begins` has the first line of each
@@ -29,7 +31,7 @@ export function stanzasAmong(found: readonly string[], begins: readonly number[]
   const isPoem = (text: (typeof texts)[number]) =>
     linesOf(text).length >= text.length * LEAST_LINES &&
     areVerses(linesOf(text), 1) &&
-    !text.some(({ lines }) => isSpeech(lines.slice(0, 2)))
+    text.filter(({ lines }) => isSpeech(lines.slice(0, 2))).length <= text.length * MOST_SPEECHES
   const poems = texts.filter(isPoem)
   const verses = linesOf(poems.flat())
   if (verses.length <= found.length / 2 || !areVerses(verses, MOST_ENDED)) return []
