@@ -12,6 +12,7 @@ import { between, type Check, checked, chosenFile, oneOf, orNone, textsOf, textU
 import type { StudioCore } from '../core.ts'
 import type { BookRecord, Settings } from '../types.ts'
 import { PACES } from '../voices/pace.ts'
+import { isPlace } from './place.ts'
 import { inBook } from './views.ts'
 
 const text = textUpTo(4000)
@@ -95,9 +96,6 @@ export function patched(settings: Settings, patch: unknown): Settings {
 
 /** The settings that decide how a line sounds. */
 const SOUND = ['engine', 'voices', 'mode', 'speed', 'lang', 'toneRead']
-
-/** Where somebody listens stays on this computer: the account's copy has none, and is as new as before. */
-export const isPlace = (patch: unknown) => Object.keys(recordOf(patch)).join() === 'listen'
 
 export const update = (studio: StudioCore, pid: unknown, patch: unknown) =>
   inBook(studio, pid, async book => {
