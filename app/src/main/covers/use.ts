@@ -56,7 +56,7 @@ function putOnTitle({ records }: Context, id: string, bookId: string) {
   const cover = `cover:${id}`
   const [title, holder] = [records.byKey(`write:${bookId}`), records.byKey(cover)]
   if (title && !holder) records.save(title.id, { parts: { cover } })
-  return holder && holder.id !== title?.id ? { heldBy: holder.title || 'another title' } : {}
+  return holder && holder.id !== title?.id ? { heldBy: holder.title || 'Untitled' } : {}
 }
 
 /** A book's cover that is put on its audiobook stays the book's; otherwise it is the newest wearer's. */

@@ -1,9 +1,7 @@
 // The audiobooks on this computer: their details, chapters and text.
 
-import { existsSync } from 'node:fs'
-import { rename } from 'node:fs/promises'
-import { basename, join } from 'node:path'
 import { recordOf, stringOf } from '../../../common/values.ts'
+import { toBin } from '../../../main/to-bin.ts'
 import type { Settings } from '../../studio/types.ts'
 import { LANGUAGES } from '../../voice/catalog.ts'
 import type { Booted, Host } from '../types.ts'
@@ -52,16 +50,6 @@ export function projectRequests(host: Host, booted: Booted) {
   const { studio, library } = booted
   const { keptAwake } = longJobs(host, booted)
 
-  /** Where the trash won't take it, it is put aside in the audio data folder. */
-  async function moveAway(dir: string) {
-    try {
-      await files.trash(dir)
-    } catch {
-      const aside = join(host.folders.data, `removed-${basename(dir)}`)
-      await rename(dir, existsSync(aside) ? `${aside}-${Date.now()}` : aside)
-    }
-  }
-
   /** The next book starts with what the person chose for this one. */
   function learn(asked: unknown, settings: Settings) {
     const chosen = asKept(asked, settings)
@@ -90,7 +78,7 @@ export function projectRequests(host: Host, booted: Booted) {
     async 'project.remove'(pid) {
       // The copy in the account is what stays of the book.
       await library.saveIfWaiting(stringOf(pid))
-      await studio.forget(pid, moveAway).finally(() => followQueue(host))
+      await studio.forget(pid, dir => toBin(host.ctx, dir, host.folders.data)).finally(() => followQueue(host))
       return true as const
     },
     'project.folder': pid => files.openPath(studio.projectDir(pid)).then(() => true as const),
