@@ -63,6 +63,8 @@ export const siblingEngine = (lines: readonly string[], ownFolders: readonly str
   )
 
 const WINDOWS_ENGINES =
+  // Without it paths come in the console's own code page.
+  '[Console]::OutputEncoding = [Text.Encoding]::UTF8; ' +
   "Get-CimInstance Win32_Process -Filter \"Name='sd-cli.exe' or Name='sd-server.exe' or Name='llama-server.exe'\" | ForEach-Object { $_.CommandLine }"
 
 /** Whether a sibling app's engine runs on this computer. */

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { disk } from '../../common/files/disk-troubles.fixture.ts'
+import { disk } from '../../../test/disk-troubles.ts'
 import { testBackup, write } from './backup.fixture.ts'
 import { bringBack } from './bring-back.ts'
 import { runBackup } from './run.ts'
@@ -10,9 +10,7 @@ import { settingsIn } from './settings.ts'
 import { type CopyNews, updateCopy } from './update-copy.ts'
 import { backupWork } from './work.ts'
 
-vi.mock('node:fs', async original =>
-  (await import('../../common/files/disk-troubles.fixture.ts')).withTroubles(await original()),
-)
+vi.mock('node:fs', async original => (await import('../../../test/disk-troubles.ts')).withTroubles(await original()))
 
 const go = () => new Int32Array(1)
 

@@ -2,12 +2,10 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { disk } from '../../common/files/disk-troubles.fixture.ts'
+import { disk } from '../../../test/disk-troubles.ts'
 import { fromFile, fromText, tree } from './tree.ts'
 
-vi.mock('node:fs', async original =>
-  (await import('../../common/files/disk-troubles.fixture.ts')).withTroubles(await original()),
-)
+vi.mock('node:fs', async original => (await import('../../../test/disk-troubles.ts')).withTroubles(await original()))
 
 function folder() {
   const root = mkdtempSync(join(tmpdir(), 'tree-'))

@@ -28,11 +28,22 @@ import { clearUnused, clearWhenIdle } from './joined-copies.ts'
 import type { Part } from './parts.ts'
 import { sampleIn } from './retail-sample.ts'
 import { spokenTitle } from './spoken-title.ts'
+import { TIMINGS } from './timings.ts'
 
 // The limiter keeps real peaks low: a test that needs a high one says so once.
 vi.mock(import('../../render/export/index.ts'), async original => {
   const real = await original()
   return { ...real, measure: vi.fn(real.measure) }
+})
+/** On Windows: nobody else removes a file meanwhile. */
+const scanner = vi.hoisted(() => ({ isLooking: false }))
+vi.mock(import('node:fs/promises'), async original => {
+  const real = await original()
+  const busy = () => Promise.reject(Object.assign(new Error('resource busy or locked'), { code: 'EBUSY' }))
+  return {
+    ...real,
+    rm: (...asked) => (scanner.isLooking && /\.book-/.test(`${asked[0]}`) ? busy() : real.rm(...asked)),
+  }
 })
 const peakAt = (truePeak: number) =>
   vi.mocked(measure).mockResolvedValueOnce({ lufs: -19, lra: 1, threshold: -29, truePeak })
@@ -449,6 +460,14 @@ describe('export', () => {
     expect(timings.lines).toHaveLength(3)
     expect(timings.lines[2].slice(2)).toEqual([sentences(1, 'ferry'), 1, 0])
     expect([timings.lines[2][0] > starts[2], timings.lines[2][1] < starts[3]]).toEqual([true, true])
+  })
+
+  test('a virus scanner that looks into what a book was made with ends no export', async () => {
+    const { studio, pid, outDir } = await recorded([sentences(1)])
+    onTestFinished(() => void (scanner.isLooking = false))
+    scanner.isLooking = true
+    const { files } = await studio.exportBook(pid, { outDir })
+    expect(readdirSync(outDir)).toEqual([TIMINGS, basename(files[0])])
   })
 
   test('a chapter that is played with other pauses meanwhile does not shift the export’s timings', async () => {

@@ -15,7 +15,8 @@ const namesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder) : 
 
 /** Gives the files their place in the person's folder. When it fails, `clearWork` puts the earlier ones back. */
 export function putInPlace(work: string, outDir: string) {
-  const names = readdirSync(work)
+  // What a book was made with can still be there: Windows removes nothing that a virus scanner looks into.
+  const names = readdirSync(work).filter(name => !name.startsWith('.book-'))
   mkdirSync(earlierIn(work))
   for (const name of names)
     if (statSync(join(outDir, name), { throwIfNoEntry: false })?.isFile())

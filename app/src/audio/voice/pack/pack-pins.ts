@@ -41,6 +41,7 @@ export const COMMON: readonly string[] = [
   'numpy==2.5.4',
   'scipy==1.18.1',
   'soundfile==0.14.0',
+  // Microsoft refuses older ones now and then. Installed packs get a newer one only with a new `PACK_VERSION`.
   'edge-tts==7.3.1',
   'huggingface-hub==0.36.2',
   'truststore==0.10.4',

@@ -57,7 +57,8 @@ export async function installVcRuntime(root: string, fetch: PackFetch, say: (tex
     say('Installing the Microsoft Visual C++ runtime. Windows will ask for permission: choose Yes.', 0.95)
     code = await launch(installer, ['/install', '/passive', '/norestart'], { shown: true }).ended.catch(() => -1)
   } finally {
-    await rm(installer, { force: true })
+    // A virus scanner may still hold it: it goes with the pack.
+    await rm(installer, { force: true }).catch(() => {})
   }
   if (isUpdate && code === AFTER_RESTART)
     throw new PersonError('Restart Windows to finish installing the Microsoft Visual C++ runtime, then try again.')

@@ -1,6 +1,6 @@
 // A disk whose power can fail, that knows no links, or has a folder that can't be read, for tests:
 //
-//   vi.mock('node:fs', async original => (await import('…/disk-troubles.fixture.ts')).withTroubles(await original()))
+//   vi.mock('node:fs', async original => (await import('…/test/disk-troubles.ts')).withTroubles(await original()))
 
 import type * as fs from 'node:fs'
 
