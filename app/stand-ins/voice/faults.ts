@@ -12,6 +12,7 @@ export interface Fault {
     | 'die' // ends the server, with `says` on its error stream
     | 'fail' // fails with the sentence in `says`
     | 'offline' // has no connection
+    | 'refused' // is refused by Microsoft, as older clients were in December 2025, January and October 2026
     | 'silence' // has no sound for it
     | 'rubbish' // writes lines that mean nothing, and no sound
   /** Only for a piece that holds this. */

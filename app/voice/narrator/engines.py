@@ -222,6 +222,11 @@ class Edge(Voices):
         return _samples(samples.mean(axis=1)), rate
 
 
+def _is_refused(error):
+    """Microsoft refuses older clients now and then. The library has corrected a wrong clock by then, and asked again."""
+    return type(error).__name__ == 'WSServerHandshakeError' and error.status == 403
+
+
 def _online(ask, tries):
     """
     Asks Microsoft's service, which now and then closes the line. Nothing comes back for words that a voice has no sound
@@ -233,6 +238,12 @@ def _online(ask, tries):
         except Exception as error:
             if not left and type(error).__name__ == 'NoAudioReceived':
                 return None
+            if not left and _is_refused(error):
+                raise Failure(
+                    'Microsoft’s free voices refused the app. Update it when a newer version is out, or choose another '
+                    'voice engine.',
+                    code='key',
+                ) from error
             if not left:
                 raise Failure(
                     'Microsoft’s voices didn’t answer. Check your connection, then try again.', code='offline'

@@ -4,7 +4,7 @@
 class Failure(Exception):
     """
     A failure whose message is the whole sentence that the person reads. The suite goes by its code: 'offline' when a
-    service gave no answer, 'no_model' when a model isn't on this computer.
+    service gave no answer, 'key' when it refuses the app, 'no_model' when a model isn't on this computer.
     """
 
     def __init__(self, sentence, memory=False, cancelled=False, code=''):

@@ -75,6 +75,18 @@ test('a model that nobody knew to think gets room for it, from then on without a
   expect(asked).toEqual([900, 8_900, 8_900])
 })
 
+test('a Gemini model that takes no temperature is asked without, from then on at once', async () => {
+  const asked: boolean[] = []
+  const ai = asking('google', 'gemini-5-flash', '', async (_url, init) => {
+    const hasOne = 'temperature' in JSON.parse(String(init?.body)).generationConfig
+    asked.push(hasOne)
+    const answer = { candidates: [{ content: { parts: [{ text: 'Yes' }] } }] }
+    return hasOne ? Response.json({ error: { message: 'Unknown field.' } }, { status: 400 }) : Response.json(answer)
+  })
+  for (let n = 0; n < 2; n++) expect(await ai.complete([{ role: 'user', content: 'Hello' }])).toBe('Yes')
+  expect(asked).toEqual([true, false, false])
+})
+
 test('an answer that is empty or breaks off is told as that, and a wrong key as one', async () => {
   const broken = [
     { content: '', finish_reason: 'stop', told: 'answered with nothing' },

@@ -139,7 +139,8 @@ const google: Form = {
           parts: [{ text: content }],
         })),
         generationConfig: {
-          temperature,
+          // Google gave it up in July 2026: a later model that refuses it gets the second question without.
+          ...((briefly || !google.thinks(model)) && { temperature }),
           maxOutputTokens: maxTokens,
           // The least that all of them take.
           ...(briefly && { thinkingConfig: { thinkingBudget: 512 } }),

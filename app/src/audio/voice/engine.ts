@@ -35,8 +35,8 @@ export interface VoiceEngineOptions {
 
 /**
  * Why a command failed: `trace` and `detail` are for the log. Its `code` is 'offline' when an online voice gave no answer,
- * 'no_engine' when the server doesn't start, 'no_model' when a model isn't on this computer and 'disk_full' when the sound
- * found no room.
+ * 'key' when it refuses the app, 'no_engine' when the server doesn't start, 'no_model' when a model isn't on this computer
+ * and 'disk_full' when the sound found no room.
  */
 export class VoiceError extends PersonError {
   declare readonly trace?: string

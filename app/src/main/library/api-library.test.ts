@@ -230,7 +230,7 @@ test('book openings answer in sentences', async () => {
   const { ctx } = made
   const opening = (id: string) => ctx.api['library.bookOpening']!(id)
   expect(await opening('abc')).toEqual({ ok: false, error: 'That book couldn’t be found.' })
-  const chapters = [{ text: '  ' }, { text: 'It began.' }]
+  const chapters = [{ text: '  ' }, { title: 'Impressum', text: '22303 Hamburg' }, { text: 'It began.' }]
   Object.assign(ctx, { audio: { textBook: async () => ({ title: 'Salt', chapters }) } })
   expect(await opening('7')).toEqual({ ok: true, title: 'Salt', text: 'It began.' })
   Object.assign(ctx, { audio: { textBook: () => Promise.reject(new Error('status 401')) } })

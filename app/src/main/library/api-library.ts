@@ -3,6 +3,7 @@
 
 import { messageOf } from '../../common/errors.ts'
 import { asText } from '../../common/given.ts'
+import { namesImpressum } from '../../common/language/impressum.ts'
 import { type KeyedItem, type LibraryItem, MOST_LISTED } from '../../common/records/library-item.ts'
 import type { Workspace } from '../../common/records/route.ts'
 import type { Context } from '../context.ts'
@@ -122,7 +123,7 @@ export function apiLibrary(ctx: Context) {
     if (!isSiteId(id)) return { ok: false, error: 'That book couldn’t be found.' }
     try {
       const book = await ctx.audio.textBook(id, 1, 3)
-      const chapter = book.chapters?.find(({ text }) => text?.trim())
+      const chapter = book.chapters?.find(({ title, text }) => text?.trim() && !namesImpressum(title))
       return { ok: true, title: book.title ?? '', text: openingOf(chapter?.text ?? '', OPENING) }
     } catch (error) {
       const message = messageOf(error)

@@ -544,6 +544,7 @@ test.each([
   ['Chapter 6', 'Chapter 61 The Storm', 'Chapter 6'],
   ['The Storm', 'Chapter 6', 'The Storm'],
   ['6', 'Chapter 6: The Storm', 'Chapter 6: The Storm'],
+  ['序章', '', '序章'],
 ])('of %j and %j the fuller title', (own, list, title) => expect(betterTitle(own, list)).toBe(title))
 
 test.each([

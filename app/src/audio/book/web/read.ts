@@ -25,7 +25,7 @@ export function betterTitle(own: string, listed: string) {
   const theirs = fold(listed)
     .replace(/^ch\.? ?(?=\d)/i, 'Chapter ')
     .replace(/^(chapter ?\d+)(?=[A-Z])/, '$1 ')
-  if (mine.length <= 2) return theirs
+  if (mine.length <= 2) return theirs || mine
   const [whole, number] = CHAPTER_AND_NUMBER.exec(mine) ?? []
   const [, same] = CHAPTER_AND_NUMBER.exec(theirs) ?? []
   const isFuller = whole === mine && number === same && theirs.length > mine.length + 2

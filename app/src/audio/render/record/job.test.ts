@@ -227,6 +227,14 @@ describe('what goes wrong', () => {
     expect(sent('speak').map(({ items }) => items.length)).toEqual([4, 2, 2, 2])
   })
 
+  test('voices that refuse the app are not waited for, and what they spoke is kept', async () => {
+    const { record, steer, statuses, sent } = book(sentences(4), {}, { againMs: [1] })
+    steer({ faults: [{ does: 'refused', text: house(2), times: 9 }] })
+    const { state, job } = await record()
+    expect([state, job.error]).toEqual(['failed', expect.stringMatching(/^Microsoft’s free voices refused the app\./)])
+    expect([statuses(), sent('speak').length]).toEqual(['ok ok new new', 1])
+  })
+
   test('a stop ends the wait for a connection', async () => {
     const { record, steer, recorder } = book(sentences(2), {}, { againMs: [60_000] })
     steer({ faults: [{ does: 'offline', times: 9 }] })
