@@ -157,10 +157,13 @@ describe('what is gone from the disk', () => {
     expect((await studio.chapter(pid, cids[0])).lines[0].takes).toHaveLength(1)
   })
 
-  test('a removed chapter that a snapshot brings back is to record again', async () => {
-    const { studio, pid, cids, record } = await recorded([sentences(2), sentences(3, 'ferry')])
+  test('a snapshot brings a removed chapter back with its recordings; without their files it is to record again', async () => {
+    const { studio, pid, cids, dir, record } = await recorded([sentences(2), sentences(3, 'ferry')])
     const { data } = await studio.snapshot(pid, '')
     await studio.removeChapter(pid, cids[1])
+    expect((await studio.restore(pid, data.snapshots[0].id)).stats).toMatchObject({ ok: 5 })
+    await studio.removeChapter(pid, cids[1])
+    rmSync(join(dir, 'audio', cids[1]), { recursive: true })
     for (let times = 0; times < 2; times++)
       expect((await studio.restore(pid, data.snapshots[0].id)).stats).toMatchObject({ ok: 2, new: 3 })
     await record(pid)

@@ -108,8 +108,10 @@ export function stopGone({ recorder }: StudioCore, book: Book) {
     if (job.pid === book.id && !book.has(job.cid)) recorder.stop(job.id)
 }
 
-function leaveOut(studio: StudioCore, book: Book, cid: unknown, remove: (cid: string) => void) {
+/** Its recordings stay where a snapshot may bring it back: they took hours, or money. */
+export function takeOutChapter(studio: StudioCore, book: Book, cid: unknown) {
   const { chapters } = book.data
+  const remove = (gone: string) => (book.data.snapshots.length ? book.takeOutChapter(gone) : book.removeChapter(gone))
   const gone = book.listed(cid)
   // The list goes first: a book that lists a chapter without a file can't be opened.
   book.data.chapters = chapters.filter(({ id }) => id !== gone)
@@ -139,15 +141,9 @@ function leaveOut(studio: StudioCore, book: Book, cid: unknown, remove: (cid: st
 /** Needs no chapter to be readable: it is the way out for a book with a broken one. */
 export async function removeChapter(studio: StudioCore, pid: unknown, cid: unknown) {
   const book = openBook(studio, pid)
-  leaveOut(studio, book, cid, gone => book.removeChapter(gone))
+  takeOutChapter(studio, book, cid)
   return summary(studio, pid)
 }
-
-/** For a chapter that nobody removed by hand: a snapshot brings it back with its recordings. */
-export const takeOutChapter = (studio: StudioCore, book: Book, cid: string) =>
-  leaveOut(studio, book, cid, gone =>
-    book.data.snapshots.length ? book.takeOutChapter(gone) : book.removeChapter(gone),
-  )
 
 export const addChapter = (studio: StudioCore, pid: unknown, title: unknown, text: unknown, at?: unknown) =>
   inBook(studio, pid, async book => {

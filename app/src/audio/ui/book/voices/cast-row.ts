@@ -89,7 +89,10 @@ async function mergeCharacter({ id, data: { cast } }: Book, key: string) {
       rows.hidden = !rows.children.length
     },
   })
-  if (into && A.project.set(await A.try('cast.merge', id, key, into))) castChanged(id)
+  if (!into) return
+  const [from, to] = [key, into].map(each => cast.find(member => member.key === each)?.name)
+  if (!(await A.confirm(`Merge ${from} into ${to}?`, 'They can’t be parted again.', 'Merge', true))) return
+  if (A.project.set(await A.try('cast.merge', id, key, into))) castChanged(id)
 }
 
 export function castRow(drawn: Book, first: Member, voices: readonly VoiceRow[]) {

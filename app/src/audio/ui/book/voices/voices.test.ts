@@ -348,6 +348,8 @@ describe('the Cast tab', () => {
     await inRow('The Girl', 'More').click()
     await page.getByRole('menuitem', { name: /^Merge/ }).click()
     await button('Mrs. Thorne 3 lines').click()
+    await sees('Merge The Girl into Mrs. Thorne?')
+    await button('Merge').click()
     await sees('5 lines · also')
     await sees('2 characters. Anyone without')
   })
