@@ -230,8 +230,8 @@ describe('what goes wrong', () => {
   test('voices that refuse the app are not waited for, and what they spoke is kept', async () => {
     const { record, steer, statuses, sent } = book(sentences(4), {}, { againMs: [1] })
     steer({ faults: [{ does: 'refused', text: house(2), times: 9 }] })
-    const { state, job } = await record()
-    expect([state, job.error]).toEqual(['failed', expect.stringMatching(/^Microsoft’s free voices refused the app\./)])
+    const error = expect.stringMatching(/^Microsoft’s free voices refused the app\./)
+    expect(await record()).toMatchObject({ state: 'failed', job: { error } })
     expect([statuses(), sent('speak').length]).toEqual(['ok ok new new', 1])
   })
 
