@@ -91,6 +91,8 @@ test('an EPUB is read, prepared, cast, recorded, fixed and exported', { timeout:
   await call('abs.connect', server.address, TOKEN)
   await call('abs.choose', 'lib 1', 'Audiobooks', 'fol1', '/audiobooks')
   const { folder } = await call('abs.send', pid)
+  // An hour's work on a slow line: a quit asks, and the computer stays awake.
+  expect(audio.heard('activity').at(-2)).toMatchObject([{ label: 'Sharing', title: 'The Salt Road' }])
   expect(server.state.books.get(folder)?.files[0].bytes.equals(readFileSync(files[0]))).toBe(true)
   expect(await audio.shell.ask('library.recent', 'audio')).toMatchObject([
     { sub: '2 chapters · Recorded', recorded: 100 },

@@ -4,6 +4,7 @@ import errno
 import os
 import re
 import threading
+import time
 from glob import escape, glob
 
 from .failure import Failure
@@ -14,6 +15,9 @@ REPO = re.compile(r'[\w-][\w.-]*/[\w-][\w.-]*')
 BEGUN = 'model.incomplete'
 # The same weights again, for other programs.
 OTHER_FORMS = re.compile(r'\.(?:h5|msgpack|ot|onnx|onnx_data|tflite)$')
+
+# Seconds before each new try. The hub's library gives up once it asks and no line is there, maybe hours into a model.
+WAITS = (2, 5, 10, 20, 30, 45)
 
 
 def _begun(folder):
@@ -34,7 +38,8 @@ def _check(snapshot, wanted):
             for name in {os.path.realpath(path), path}:
                 if os.path.lexists(name):
                     os.remove(name)
-            raise OSError(f'{file.rfilename} has {size} bytes of {file.size}')
+            # No failure of the line: another try would only bring it again.
+            raise ValueError(f'{file.rfilename} has {size} bytes of {file.size}')
 
 
 class Models:
@@ -98,8 +103,18 @@ class Models:
 
             watch = threading.Thread(target=report, daemon=True)
             watch.start()
-            snapshot = snapshot_download(repo, cache_dir=self.hub, allow_patterns=[file.rfilename for file in wanted])
-            _check(snapshot, wanted)
+            patterns = [file.rfilename for file in wanted]
+            got = tries = 0
+            while True:
+                try:
+                    _check(snapshot_download(repo, cache_dir=self.hub, allow_patterns=patterns), wanted)
+                    break
+                except OSError as error:
+                    before, got = got, self._got(folder)
+                    tries = 0 if got > before else tries + 1
+                    if error.errno == errno.ENOSPC or tries == len(WAITS):
+                        raise
+                time.sleep(WAITS[tries])
         except Exception as error:
             if getattr(error, 'errno', None) == errno.ENOSPC:
                 raise Failure('The disk is full. Free some space, then try again.') from error

@@ -104,10 +104,14 @@ class Files(unittest.TestCase):
             files = [SimpleNamespace(rfilename=name, size=5) for name in ('config.json', 'a.onnx', 'model.safetensors')]
             hub = mock.Mock(snapshot_download=fetch)
             hub.HfApi.return_value.model_info.return_value.siblings = files
-            with mock.patch.dict(sys.modules, huggingface_hub=hub):
-                for _ in range(3):
-                    self.assertRaisesRegex(Failure, 'The download stopped', models.download, 'a/b', mock.Mock())
-                    self.assertIsNone(models.find('a/b'))
+            with mock.patch.dict(sys.modules, huggingface_hub=hub), mock.patch('narrator.models.time.sleep'):
+                # Only what came whole and is wrong ends it, or a line that stays away.
+                self.assertRaisesRegex(Failure, 'The download stopped', models.download, 'a/b', mock.Mock())
+                self.assertIsNone(models.find('a/b'))
+                self.assertEqual(len(reached), 3)
+                hub.snapshot_download = mock.Mock(side_effect=ConnectionError)
+                self.assertRaisesRegex(Failure, 'The download stopped', models.download, 'a/b', mock.Mock())
+                hub.snapshot_download = fetch
                 told = mock.Mock()
                 models.download('a/b', told)
                 told.assert_called_with('download', got=10, total=10)

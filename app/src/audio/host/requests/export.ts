@@ -75,6 +75,6 @@ export function exportRequests(host: Host, booted: Booted) {
     'abs.choose': (library, name, folder, path) =>
       abs.choose(stringOf(library), stringOf(name), stringOf(folder), stringOf(path)),
     'abs.forget': () => abs.forget(),
-    'abs.send': send,
+    'abs.send': (pid, options) => keptAwake('share', pid, () => send(pid, options)),
   } satisfies Group
 }
