@@ -593,6 +593,16 @@ describe('snapshots', () => {
     expect(line.take).toBe(0)
   })
 
+  test('so does a chapter that was taken out meanwhile', () => {
+    const book = make('One.')
+    const chapter = first(book)
+    const { id } = book.snapshot('')
+    record(book, chapter, chapter.lines[0])
+    book.takeOutChapter(chapter.id)
+    book.restore(id)
+    expect(book.stats()).toMatchObject({ ok: 1, new: 0 })
+  })
+
   test('a newer suite’s, in a book that an older backup brought back, doesn’t lock the book', () => {
     const book = make('One.')
     const { id } = book.snapshot('')

@@ -36,8 +36,10 @@ test('after a crash the window obeys the suite that it knows, and nobody who too
 
   await first.crash()
   await vi.waitFor(() => expect(lost).toHaveBeenLastCalledWith(false))
+  for (const text of ['ty', 'ped']) link.send({ type: 'input', view: 1, input: { type: 'text', text } })
   const again = await suite('a secret', first.port)
-  await vi.waitFor(() => expect([counts(), again.heard.length]).toEqual([[2, 2], 1]), 5_000)
+  await vi.waitFor(() => expect([counts(), again.heard.length]).toEqual([[2, 2], 3]), 5_000)
+  expect(again.heard.flatMap(said => JSON.parse(said).input?.text ?? [])).toEqual(['ty', 'ped'])
 
   await again.crash()
   const thief = await suite('another', first.port)

@@ -31,6 +31,8 @@ export function connect(events: LinkEvents): Link {
   /** What the suite said first. It is never sent back. */
   let greeting = ''
   let isGreeted = false
+  /** What the person typed in a page from outside while the connection was cut. */
+  const typed: string[] = []
 
   function receive(message: ToPage) {
     if (message.type === 'end') isOver = true
@@ -46,7 +48,9 @@ export function connect(events: LinkEvents): Link {
     isGreeted = said === greeting
     if (isGreeted) {
       tries = 0
-      return events.open()
+      events.open()
+      for (const text of typed.splice(0)) socket.send(text)
+      return
     }
     isOver = true
     socket.close()
@@ -75,7 +79,9 @@ export function connect(events: LinkEvents): Link {
   open()
 
   const send = (message: FromPage) => {
-    if (isGreeted && socket.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message))
+    const text = JSON.stringify(message)
+    if (isGreeted && socket.readyState === WebSocket.OPEN) socket.send(text)
+    else if (greeting && !isOver && tries <= TRIES && message.type === 'input') typed.push(text)
   }
   return {
     send,
