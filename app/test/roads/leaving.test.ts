@@ -130,6 +130,14 @@ test('words that the site refused only because it had signed its pages out are s
   expect(hasWords('Before the sign-out.')).toBe(true)
 })
 
+test('nor do they wait until their person leaves: whoever writes on is in again', async () => {
+  await suite.openAnew('write', `/dashboard/write.php?id=${book().id}`)
+  await suite.sees('write', '#chapterText')
+  services.held.sessions = {}
+  await suite.type('write', '#chapterText', 'After a long call. ')
+  await expect.poll(() => hasWords('After a long call.')).toBe(true)
+})
+
 test('another page of Write does not take the place of words that the site refused', async () => {
   await write('Not taken yet.')
   troubles.push({ ...REFUSED })

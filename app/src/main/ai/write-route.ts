@@ -14,6 +14,12 @@ import { noteWay, TO_SITE, writeWay } from './ways.ts'
 
 type Told = { ok: true } | Refusal
 
+/** Ends some seconds after the last key or press in a page; fails when it gives way to another. */
+const PAUSE = `new Promise(ended => {
+  const look = () => (navigator.userActivation.isActive ? setTimeout(look, 500) : ended())
+  look()
+})`
+
 /** Whether Write can write that way now. */
 export function writeReady({ localAi }: Context, status: AccountAi | null, way: Way | '') {
   if (way === 'local') return !!localAi?.activeSummary()
@@ -53,11 +59,14 @@ export function writeRoute(ctx: Context, cache: AccountAiCache) {
   }
 
   /** The open book shows its new AI only after a reload. One with words that the site doesn't have is left alone. */
+  async function renew(page = ctx.views.write?.page) {
+    if (!page?.isAlive() || !page.address()) return
+    if (((await page.lastWords()) || !page.isLosing()) && !(await holdsTyped(page))) page.reload()
+  }
+
   async function tell(way: Way, extra: Json = {}, here = account.here) {
     const told = await tellQuietly(way, extra, here)
-    const page = ctx.views.write?.page
-    if (!told.ok || !page?.isAlive() || !page.address()) return told
-    if (((await page.lastWords()) || !page.isLosing()) && !(await holdsTyped(page))) page.reload()
+    if (told.ok) await renew()
     return told
   }
 
@@ -78,7 +87,13 @@ export function writeRoute(ctx: Context, cache: AccountAiCache) {
     if (way === 'local') return void (await tellQuietly('local', aboutWriter(writer), here))
     // Only a good answer of the site can speak against the way that was chosen.
     const isKnown = !way || (status !== null && !cache.isAway())
-    if (isKnown && !writeReady(ctx, status, way)) await tell('local', aboutWriter(writer), here)
+    if (!isKnown || writeReady(ctx, status, way)) return
+    const told = await tellQuietly('local', aboutWriter(writer), here)
+    const page = ctx.views.write?.page
+    if (!told.ok || !page?.address()) return
+    // Somebody may be writing there, and what is typed while a page loads is lost. Or its AI is, and needs no new page.
+    const renewed = page.runScript(PAUSE).then(() => (ctx.relay?.current ? undefined : renew(page)))
+    renewed.catch(() => {})
   }
 
   // A first writer is announced twice. In a line, the second finds Write moved and doesn't reload its page again.

@@ -108,6 +108,13 @@ export function siteSession(ctx: Context) {
       else if (await takeToken(page)) await page.lastWords()
     },
 
+    /** The site may have ended its session while the page stayed open: else it takes nothing more until the person leaves. */
+    async goOnSaving(page: Page) {
+      const isIn = this.isWanted() ? await ctx.account!.siteSignedIn() : null
+      if (isIn === false) await this.renew('write')
+      else if (isIn) await this.saveAfterAll(page)
+    },
+
     /** Leads to the sign-in screen where the site stays closed. */
     async renew(who: SiteWorkspace | 'account') {
       // The site keeps refusing what the hand-off gave: the person has to look.
