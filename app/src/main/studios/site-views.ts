@@ -12,6 +12,7 @@ import { pageColor } from '../window/look.ts'
 import type { MainWindow } from '../window/window.ts'
 import { createJourney, type Journey } from './journeys.ts'
 import { backOf, watchSight } from './offline-page.ts'
+import { renewal } from './renewal.ts'
 import { siteGuard } from './site-guard.ts'
 import type { SiteSession } from './site-session.ts'
 
@@ -25,6 +26,8 @@ const RENAMED_AFTER = 1500
 /** A long comic is longer on its way to the account, whose lists have its old name until then: two more looks at them. */
 const ARRIVES_AFTER = [10_000, 30_000]
 const LONGEST_TITLE = 60
+/** By then a page has tried again, and one whose calls are refused for good asks no more often than that. */
+const REFUSED_AFTER = 10_000
 
 /** What a page says of itself; it counts only while the page is still at `path`. */
 export interface PageNote {
@@ -70,6 +73,7 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
   const refreshes = new Map<SiteWorkspace, NodeJS.Timeout>()
   const renames = new Map<SiteWorkspace, NodeJS.Timeout>()
   const journeys = new Map<SiteWorkspace, Journey>()
+  const renewals = new Map<SiteWorkspace, () => Promise<void>>()
   const guard = siteGuard(ctx, session, ws => journeys.get(ws))
 
   /** Another page is on its way, and this one still shows. */
@@ -134,6 +138,20 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
     refreshAfter(RENAMED_AFTER, later)
   }
 
+  /** A comic has a copy on this computer; what is typed in a book and refused is only in its page. */
+  function goOnSaving(page: Page) {
+    let refused: NodeJS.Timeout | undefined
+    function goOn() {
+      refused = undefined
+      // On the sign-in screen there is none in front.
+      if (ctx.studio === 'write') void session.goOnSaving(page)
+    }
+    page.on('saved', isTaken => {
+      if (!isTaken) refused ??= setTimeout(goOn, REFUSED_AFTER).unref()
+      else refused = void clearTimeout(refused)
+    })
+  }
+
   function siteView(ws: SiteWorkspace): View {
     const known = views[ws]
     if (known) return known
@@ -183,6 +201,11 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
         listsMayHaveChanged(ws)
       })(),
     )
+    if (ws === 'write') goOnSaving(page)
+    const renew = renewal(ctx, ws, page)
+    renewals.set(ws, renew)
+    const cameBack = ifMine(() => ctx.studio === ws && void renew())
+    ctx.win!.on('focus', cameBack)
     ctx.win!.addView(view)
     window.placeStudio()
     ctx.onSiteView?.(ws, view)
@@ -212,6 +235,7 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
       return journeys.get(ws)!
     },
     tell,
+    renew: (ws: SiteWorkspace) => renewals.get(ws)?.(),
     /** Back, while another page is on its way: the one that shows stays. False when none is on its way. */
     stay(ws: SiteWorkspace) {
       const page = views[ws]?.page

@@ -52,6 +52,45 @@ test('where a workspace opens', async () => {
   ])
 })
 
+const AT_WORK = {
+  write: (isAtWork: boolean) => (suite.desktop.answers.runScript = () => isAtWork),
+  manga: (isAtWork: boolean) => vi.spyOn(suite.ctx.manga, 'isAtWork').mockReturnValue(isAtWork),
+}
+test.each([
+  ['write', '/dashboard/write.php?id=7'],
+  ['manga', '/tools/ai-comic-studio?manga_project_id=7'],
+] as const)('what is open in %s and was changed on another device is loaded anew', async (ws, path) => {
+  const { ask, page, ctx, desktop, window } = suite
+  vi.useFakeTimers({ toFake: ['Date'] })
+  let updated = Date.now()
+  Object.assign(ctx.api, { 'library.recent': async () => [{ updated, target: { path } }] })
+  async function reloads() {
+    await ask('nav.open', ws, { path })
+    window().fire('focus')
+    for (let n = 0; n < 5; n++) await settled()
+    return desktop.called('page.reload', page(ws)).length
+  }
+  const anHourLater = () => vi.setSystemTime(Date.now() + 3_600_000)
+  AT_WORK[ws](false)
+  await reloads()
+  anHourLater()
+  expect(await reloads()).toBe(0)
+
+  updated = Date.now()
+  AT_WORK[ws](true)
+  expect(await reloads()).toBe(0)
+  AT_WORK[ws](false)
+  page(ws).state.unsaved = true
+  expect(await reloads()).toBe(0)
+  page(ws).state.unsaved = false
+  expect([await reloads(), await reloads()]).toEqual([1, 1])
+
+  anHourLater()
+  updated = Date.now()
+  page(ws).fire('saved', true)
+  expect(await reloads()).toBe(1)
+})
+
 test('what the shell hears of a site page', async () => {
   const { ask, ctx, page } = suite
   await ask('nav.open', 'write', { page: 'books' })

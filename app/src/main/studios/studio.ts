@@ -195,6 +195,7 @@ export function studio(ctx: Context, window: MainWindow) {
     const errand = errandOf(ws, page, target)
     if (address) journey.go(address, errand)
     else if (errand) journey.here(errand)
+    else void sites.renew(ws)
     window.showStudio(ws)
     sites.tell(ws, { front: true })
     return true

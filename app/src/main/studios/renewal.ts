@@ -1,0 +1,35 @@
+// A book or comic may be worked on elsewhere, as on a tablet, while its page stays open here. With the next key the page would
+// put the older one in the newer one's place, so it is loaded anew when its person comes back to it.
+
+import type { LibraryItem } from '../../common/records/library-item.ts'
+import type { Page } from '../../desktop/types.ts'
+import type { Context } from '../context.ts'
+import { parse, type SiteWorkspace } from '../core/link-policy.ts'
+import { isWriting } from '../core/typed-text.ts'
+
+/** So far the clocks of two computers may be apart: a page in use must not be loaded again and again for that. */
+const APART = 600_000
+
+export function renewal(ctx: Context, ws: SiteWorkspace, page: Page) {
+  /** When the page last had the same as the account. */
+  let sameAt = Date.now()
+  const same = () => (sameAt = Date.now())
+  page.on('navigate', same)
+  // The book check reads and saves through a page of Write that goes on showing what it had.
+  page.on('saved', isTaken => isTaken && (ws === 'manga' || ctx.studio === ws) && same())
+
+  return async () => {
+    const had = sameAt
+    if (Date.now() - had < APART) return
+    const address = page.address()
+    const { pathname = '', search = '' } = parse(address) ?? {}
+    const isOpen = ({ target }: LibraryItem) => !!target?.path && `${pathname}${search}&`.startsWith(`${target.path}&`)
+    const item = (await ctx.api['library.recent']?.(ws))?.find(isOpen)
+    if (!item || item.updated - had < APART) return
+    const isAtWork = ws === 'manga' ? ctx.manga.isAtWork() : await isWriting(page)
+    if (isAtWork || !(await page.lastWords()) || page.isDestroyed()) return
+    if (page.address() !== address || sameAt !== had) return
+    same()
+    page.reload()
+  }
+}
