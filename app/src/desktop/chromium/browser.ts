@@ -192,7 +192,8 @@ async function tryToStart(options: BrowserOptions): Promise<Browser> {
       '--remote-debugging-pipe',
       `--user-data-dir=${options.folder}`,
       `--user-agent=${options.userAgent}`,
-      `--disable-features=${[...FEATURES_OFF, ...options.featuresOff].join(',')}`,
+      // The window tells the system of a page's notices itself: they would come twice.
+      `--disable-features=${['NativeNotifications', ...FEATURES_OFF, ...options.featuresOff].join(',')}`,
       ...QUIET,
       ...UNSEEN,
       ...DRAWING,

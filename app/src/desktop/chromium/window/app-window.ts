@@ -35,6 +35,7 @@ function allowances(origin: string) {
   return {
     'profile.content_settings.exceptions.clipboard': allowed,
     'profile.content_settings.exceptions.media_stream_mic': allowed,
+    'profile.content_settings.exceptions.notifications': allowed,
     // It would offer to keep the account's password for an address that never comes again.
     credentials_enable_service: false,
     // In another language it would offer to translate the suite, over its corner. No flag stops that any more.

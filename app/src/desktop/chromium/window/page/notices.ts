@@ -18,6 +18,13 @@ export function notices(link: Link) {
     )
     const element = h('div', { class: `notice${canOpen ? ' opens' : ''}` }, words, closer)
     if (canOpen) words.addEventListener('click', () => close(true))
+    // Who works in another program sees nothing of this window: the system tells them too.
+    if (!document.hasFocus() && window.Notification?.permission === 'granted') {
+      new Notification(title, { body }).addEventListener('click', () => {
+        window.focus()
+        close(canOpen)
+      })
+    }
     let timer = 0
     const wait = () => {
       clearTimeout(timer)
