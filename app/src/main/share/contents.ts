@@ -40,10 +40,17 @@ async function written({ audio }: Context, id: string, read: 'first' | 'all') {
   return found
 }
 
+/** As in every file of its title: with the fixes that its author accepted there, which never go into the book in Write. */
+async function corrected({ records, manuscript }: Context, id: string) {
+  const record = records?.byKey(`write:${id}`)
+  if (!record || record.manuscript.file || !manuscript.load(record.id).decided.size) return null
+  const { book } = await manuscript.bookFor(record, { pictures: false, curly: false })
+  return book.chapters?.map(({ title = '', text = '' }, at) => ({ n: at + 1, title, text }))
+}
+
 export async function chapters(ctx: Context, id: string, read: 'first' | 'all') {
-  const found = await written(ctx, id, read).catch(error =>
-    noBody(messageOf(error) || 'The book’s chapters couldn’t be read.'),
-  )
+  const asNow = async () => (await corrected(ctx, id)) ?? written(ctx, id, read)
+  const found = await asNow().catch(error => noBody(messageOf(error) || 'The book’s chapters couldn’t be read.'))
   if ('error' in found) return found
 
   const untitled = phrasesIn(bookTag(found.map(({ text }) => text))).chapter
