@@ -4,6 +4,7 @@
 import { asHeard } from '../speech/as-heard.ts'
 import { sayingOf } from '../speech/segment.ts'
 import { chooseFitting, chosenTake } from './line-sound.ts'
+import { isAlike } from './merge-texts.ts'
 import type { Chapter, Line } from './records.ts'
 
 type Said = Pick<Line, 'text' | 'voice'>
@@ -36,6 +37,29 @@ function ownOf({ style, notes, locked, textOverride }: Line): Partial<Line> {
 }
 
 export const isWorkedOn = (line: Line) => Object.keys(ownOf(line)).length > 0
+
+/**
+ * A sentence that was reworded keeps its pause, its speed and its direction, unless it is recorded by now. `pairs` are the
+ * places of the lines that stayed. Answers whether there was any.
+ */
+export function carryStyles(before: readonly Line[], now: readonly Line[], pairs: readonly (readonly number[])[]) {
+  let found = false
+  let [a, b] = [0, 0]
+  for (const [x, y] of [...pairs, [before.length, now.length]]) {
+    const between = now.slice(b, y)
+    // With fewer or more of them nobody knows which became which.
+    const was = x - a === between.length ? before.slice(a, x) : []
+    for (const [n, { text, voice, style }] of was.entries()) {
+      const line = between[n]
+      if (!Object.keys(style ?? {}).length || isWorthKeeping(line)) continue
+      if (voice !== line.voice || !isAlike(text, line.text)) continue
+      line.style = { ...style }
+      found = true
+    }
+    ;[a, b] = [x + 1, y + 1]
+  }
+  return found
+}
 
 /** Recorded, or worked on by the person. */
 const isWorthKeeping = (line: Line) => line.takes.length > 0 || isWorkedOn(line)

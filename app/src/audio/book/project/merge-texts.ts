@@ -62,6 +62,8 @@ function likeness(one: string, other: string) {
   return sharedAfter(a, b)(0, 0) / Math.max(a.length, b.length)
 }
 
+export const isAlike = (one: string, other: string) => likeness(one, other) >= ALIKE
+
 /** Which sentence of a changed stretch became which: the ones that are alike, and between them one after another. */
 function reworded(was: readonly Sentence[], now: readonly Sentence[]) {
   const pairs: [was: number, now: number][] = []

@@ -15,7 +15,7 @@ import {
   words,
 } from '../speech/segment.ts'
 import { wholeWords } from '../speech/whole-words.ts'
-import { giveTakesBack, keepGone, lineStock, swapInFitting } from './gone-lines.ts'
+import { carryStyles, giveTakesBack, keepGone, lineStock, swapInFitting } from './gone-lines.ts'
 import { castMember, chooseFitting, chosenTake, isSpare, lineSpec, saidOf, statusOf, voiceFor } from './line-sound.ts'
 import { chooseHeard } from './lost-sound.ts'
 import { bringLineUpToDate, goneSaid, keepRecorded, keepSpeakers, knowOlderTakes, placesOf } from './older-rules.ts'
@@ -304,9 +304,8 @@ export class Project {
     chapter.spokenRules = SPOKEN_RULES
     const gone = lineStock(chapter.gone ?? [])
     const before = chapter.lines
-    const stayed = new Map(
-      matchTexts(before.map(sayingOf), cut.map(sayingOf)).map(([old, now]) => [now, before[old]] as const),
-    )
+    const pairs = matchTexts(before.map(sayingOf), cut.map(sayingOf))
+    const stayed = new Map(pairs.map(([old, now]) => [now, before[old]] as const))
     const staying = new Set(stayed.values())
     const known = lineStock(before.filter(line => !staying.has(line)))
     chapter.lines = cut.map((fresh, n) => {
@@ -319,6 +318,7 @@ export class Project {
     giveTakesBack(chapter)
     this.changed(chapter.id)
     this.refreshFingerprints(chapter)
+    if (carryStyles(before, chapter.lines, pairs)) this.refreshFingerprints(chapter)
     return chapter
   }
 

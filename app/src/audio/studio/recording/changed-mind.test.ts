@@ -137,6 +137,22 @@ test('a sentence that is said twice keeps what was set on it when the other one 
   expect(left).toMatchObject([{ id, style: { pauseAfter: 2 }, locked: true, status: 'ok' }])
 })
 
+test('a reworded sentence keeps its pause and its direction, and another in its place has none', async () => {
+  const { studio, pid, cid, chapter } = await recorded()
+  const own = { pauseAfter: 1.2, instruct: 'out of breath' }
+  const { lines } = await chapter()
+  for (const { id } of lines) await studio.lineStyle(pid, cid, id, own, true)
+  await studio.replaceAll(pid, 'lantern', 'lamp')
+  const { id, text } = lines.find(line => line.text.startsWith('Nobody'))!
+  await studio.editLine(pid, cid, id, text.replace('lamps', 'lights'))
+  const now = (await chapter()).lines
+  expect(now.map(({ style }) => style)).toEqual(lines.map(() => own))
+  // The lock was for the take that it had.
+  expect(now.filter(({ status }) => status === 'new')).toMatchObject([{ locked: false }, { locked: false }])
+  await studio.editParagraph(pid, cid, 2, 'Somebody laughed.')
+  expect((await chapter()).lines.find(line => line.text === 'Somebody laughed.')).toMatchObject({ style: {} })
+})
+
 test('a locked sentence whose sound was lost is recorded again with the others', async () => {
   const { studio, book, record } = testStudio()
   const { pid, cids } = await book([sentences(3)], PLAIN)
