@@ -39,6 +39,13 @@ const PREPARING =
   'If you quit now, what you changed there is lost. Press “Make the audiobook” first: the book can still be edited afterwards.'
 const OTHERS = 'If you quit now, it stops and may have to start again.'
 
+const ONLINE: Question = {
+  title: 'Still working',
+  message: 'The manga studio is still working',
+  detail: OTHERS,
+  keep: 'Keep Going',
+}
+
 const aboutAudio = (message: string): Question => ({
   title: 'Still working',
   message,
@@ -51,6 +58,8 @@ function stillWorking(ctx: Context) {
   const audio = audioWork(ctx)
   if (audio) return aboutAudio(audio)
   if (ctx.localAi?.art.state === 'busy') return DRAWING
+  // The picture in hand is paid for all the same.
+  if (ctx.manga?.isAtWork() && ctx.prefs.get('routes').manga !== 'local') return ONLINE
   return ctx.localAi?.dl.list().some(isMoving) ? DOWNLOADING : null
 }
 

@@ -42,13 +42,30 @@ test('nothing is asked when all is saved, nor before an update is installed', as
   expect([await quit(), asked()]).toEqual([0, 0])
 })
 
-test('what the manga studio is still drawing is no unsaved change', async () => {
-  const { ask, ctx, page } = suite
+test('a quit asks about what the manga studio is drawing online, and then not about its changes', async () => {
+  const { ask, ctx, desktop, page } = suite
   await ask('nav.open', 'manga')
   await settled()
   page('manga').state.unsaved = true
   ctx.manga = { ...ctx.manga, isAtWork: () => true }
-  expect([await quit(), asked()]).toEqual([0, 0])
+  answer(0)
+  expect([await quit(), asked()]).toEqual([0, 1])
+  expect(desktop.called('dialogs.message')[0]![1]).toMatchObject({ message: 'The manga studio is still working' })
+})
+
+test('a quit asks about a comic on its way to the account only where this computer lacks it too', async () => {
+  const { ask, ctx, page } = suite
+  await ask('nav.open', 'manga')
+  await settled()
+  page('manga').state.unsaved = true
+  answer(1)
+  for (const [isKept, ended, questions] of [
+    [false, null, 1],
+    [true, 0, 1],
+  ] as const) {
+    ctx.manga = { ...ctx.manga, keepHere: async () => isKept }
+    expect([await quit(), asked()]).toEqual([ended, questions])
+  }
 })
 
 test('a sign-out that would lose words changes nothing while the person stays', async () => {

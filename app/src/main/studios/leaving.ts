@@ -117,7 +117,10 @@ export function leaving(ctx: Context, session: SiteSession, closePages: () => vo
     if (isAsking) return
     isAsking = true
     void saveAfterAll().then(async left => {
-      const mayLeave = !left.length || (await ask(left, 'quit'))
+      // A long comic on its way to the account goes on from this computer the next time.
+      const isKept = left.includes(MANGA) && (await inTime(ctx.manga.keepHere(), ACCOUNT_MS))
+      const lost = isKept ? left.filter(place => place !== MANGA) : left
+      const mayLeave = !lost.length || (await ask(lost, 'quit'))
       isAsking = false
       if (!mayLeave) return ctx.staysOpen?.()
       if (left.length) closePages()

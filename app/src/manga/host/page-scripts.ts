@@ -142,4 +142,11 @@ export const SAVE_LAST = `(async () => {
   }
 })()`
 
+/** True: the open project is whole on this computer, from where the studio sends it to the account the next time. */
+export const KEEP_HERE = `(async () => {
+  const studio = window.DUZavovUrorez
+  await studio?.flushProjectSave?.()
+  return Boolean(studio?.flushProjectSave)
+})()`
+
 export const ADULT_SETTINGS = 'void window.XmAdult?.openSettings?.()'

@@ -328,16 +328,24 @@ export function createSurface(options: Options): LiveSurface {
   }
 
   async function ask(on: Session, several: boolean, backendNodeId: number) {
-    const { node } = await on.send('DOM.describeNode', { backendNodeId })
+    // Most pages ask through a field that is nowhere on them, and would be gone before the person has found their file.
+    const { object } = await on.send('DOM.resolveNode', { backendNodeId })
+    const objectId = object.objectId!
+    const { node } = await on.send('DOM.describeNode', { objectId })
     const attributes = node.attributes ?? []
     const at = attributes.findIndex((name, index) => index % 2 === 0 && name === 'accept')
     const accept = at === -1 ? [] : attributes[at + 1].split(',').map(entry => entry.trim())
-    const answer = (paths: string[]) => {
-      if (!paths.length) return
-      tellFiles(paths.flatMap(onDisk))
-        .then(() => on.send('DOM.setFileInputFiles', { backendNodeId, files: paths }))
-        .catch(log)
+    async function answer(paths: string[]) {
+      if (paths.length) {
+        await tellFiles(paths.flatMap(onDisk))
+        await on.send('DOM.setFileInputFiles', { objectId, files: paths })
+      }
+      on.tell('Runtime.releaseObject', { objectId })
     }
-    events.emit('choose', { several, accept: accept.filter(Boolean), answer })
+    events.emit('choose', {
+      several,
+      accept: accept.filter(Boolean),
+      answer: paths => void answer(paths).catch(log),
+    })
   }
 }

@@ -37,6 +37,15 @@ const HTML = `<!doctype html><title>Input</title>
   rich.addEventListener('paste', event => log.push(['paste', event.isTrusted, event.clipboardData.getData('text/html').includes('<b>'), event.clipboardData.files.length]))
 </script>`
 
+/** Settles when the page has thrown away what nothing holds. */
+const TIDY_UP = `(async () => {
+  const loose = new WeakRef(document.createElement('input'))
+  while (loose.deref()) {
+    new ArrayBuffer(1e8)
+    await new Promise(resolve => setTimeout(resolve))
+  }
+})()`
+
 beforeAll(async () => {
   suite = await startUnseen(desktop =>
     desktop.app.on('partition-created', partition =>
@@ -271,13 +280,21 @@ test('files that are dropped or chosen can be found on disk by the bridge', asyn
   await eventually(() => page.runScript('devicePixelRatio')).toBe(1)
 
   const asks: unknown[] = []
-  surface.onFileChooser(({ several, accept, answer }) => {
+  surface.onFileChooser(async ({ several, accept, answer }) => {
     asks.push([several, accept])
+    await page.runScript(TIDY_UP)
     answer([one, two])
   })
   click(20, 170)
   await eventually(log).toEqual([['chosen', one, two]])
-  expect(asks).toEqual([[true, ['image/png', '.jpg']]])
+  // Made only to ask with, and nowhere on the page.
+  const field = `{ type: 'file', multiple: true, onchange: event => log.push(['taken', event.target.files.length]) }`
+  await page.runScript(`Object.assign(document.createElement('input'), ${field}).click()`, { asPerson: true })
+  await eventually(log).toEqual([['taken', 2]])
+  expect(asks).toEqual([
+    [true, ['image/png', '.jpg']],
+    [true, []],
+  ])
 })
 
 test('the window learns the pointer and the subject of a menu', async () => {
