@@ -71,11 +71,15 @@ function importPage(form: HTMLFormElement) {
   })
 }
 
+/** In the same text node: once one has left the page, Undo takes back what is typed letter by letter. */
+function say(place: HTMLElement, words: string) {
+  if (place.firstChild) place.firstChild.nodeValue = words
+  else place.textContent = words
+}
+
 /** `bookChange` is the one that the page shows of the notes. */
 function writePage(project_id: number, bookChange: number) {
-  const unsaved = unsavedTexts(LEFT + project_id, words => {
-    $('saved').textContent = words
-  })
+  const unsaved = unsavedTexts(LEFT + project_id, words => say($('saved'), words))
   let chapters: ChapterLine[] = []
   let current: ChapterLine | null = null
   /** The change of that chapter which its text here was written in. */
@@ -103,13 +107,9 @@ function writePage(project_id: number, bookChange: number) {
     text = $('chapterText')
     text.scrollTop = scrollTop
   }
-  const count = () => {
-    $('words').textContent = `${countWords(text.value).toLocaleString('en')} words`
-  }
+  const count = () => say($('words'), `${countWords(text.value).toLocaleString('en')} words`)
   /** Why a press did nothing. */
-  const tell = (error: unknown) => {
-    $('saved').textContent = sentenceOf(error)
-  }
+  const tell = (error: unknown) => say($('saved'), sentenceOf(error))
   const name = (chapter: ChapterLine) => chapter.title || `Chapter ${chapter.chapter_number}`
 
   /** The buttons stay in their place: one that is taken away while it is pressed hears no click. */
@@ -121,7 +121,7 @@ function writePage(project_id: number, bookChange: number) {
       const button = row.querySelector('button') ?? row.appendChild(document.createElement('button'))
       button.type = 'button'
       button.dir = 'auto'
-      button.textContent = name(chapter)
+      say(button, name(chapter))
       button.ariaCurrent = chapter === current ? 'true' : null
       button.onclick = () => open(chapter).catch(tell)
     }

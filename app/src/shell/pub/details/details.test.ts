@@ -25,6 +25,16 @@ test('keywords typed with semicolons are parted, and a space behind the last one
   await expect.poll(async () => (await stored()).keywords).toEqual(all)
 })
 
+test('Undo takes back more than a letter, though the box counts them', async () => {
+  const { page } = await open({ section: 'details' })
+  const box = page.getByLabel('Description', { exact: true })
+  await box.click()
+  await page.keyboard.type('Ah')
+  expect(await box.inputValue()).toBe('Ah')
+  await page.keyboard.press('Control+z')
+  expect(await box.inputValue()).toBe('')
+})
+
 test.each([
   ['rights', 'Your note: what you wrote or changed yourself', KEPT.rightsNotes, 'rights'],
   ['market', 'Interview questions', KEPT.kitPiece, 'kit'],

@@ -33,12 +33,14 @@ function labelled(label: string, control: HTMLElement, shown: HTMLElement, note:
 /** Counts against what is advised; against what is kept once the box is full, or nearly so where nothing is advised. */
 export function textCounter(advised: number | undefined, kept: number | undefined) {
   if (!advised && !kept) return null
-  const element = h('span.pub-count')
+  // It stays: when a node leaves the page, what was typed before is a step of its own to Undo.
+  const words = new Text()
+  const element = h('span.pub-count', words)
   function show(length: number) {
     const isFull = !!kept && length >= kept
     const isNear = !!kept && length >= kept * NEARLY_FULL
     const most = isFull || (isNear && !advised) ? kept : advised
-    element.textContent = most ? `${length} / ${most}${isFull ? ' · full' : ''}` : ''
+    words.data = most ? `${length} / ${most}${isFull ? ' · full' : ''}` : ''
     element.classList.toggle('over', isFull || (!!advised && length > advised))
   }
   return { element, show }
