@@ -209,7 +209,7 @@ export function meantLines(given: readonly string[], isMark: (line: string) => b
   if (areParagraphs && !lines.some(isMark)) for (const { from } of gaps) breaks.add(from)
   if (!areParagraphs)
     for (const { from, lines } of stretches)
-      for (let n = 1; n < lines.length; n++) if (SPEECH.test(lines[n]!) && isEnded(lines[n - 1]!)) begin.add(from + n)
+      for (let n = 1; n < lines.length; n++) if (isEnded(lines[n - 1]!)) begin.add(from + n)
   return { areParagraphs, begin, breaks }
 }
 

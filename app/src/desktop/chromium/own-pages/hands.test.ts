@@ -314,6 +314,14 @@ test('the menu’s shortcuts come before the page, and its Edit entries work in 
   await eventually(() => field.inputValue()).toBe('')
 })
 
+test('who saves and opens as in Word gets no dialog of the browser', async () => {
+  const script = `left = []; addEventListener('keydown', event => setTimeout(() => event.defaultPrevented || left.push(event.key)))`
+  const { frame } = await add('audio', { body: FIELD, script, rect: RIGHT })
+  await frame.locator('#field').click()
+  for (const key of ['s', 'o', 'a']) await tab.keyboard.press(`Control+${key}`)
+  await eventually(() => frame.evaluate('left')).toEqual(['Control', 'Control', 'Control', 'a'])
+})
+
 test('the keys that end a composition are the input method’s: no page takes them for its own', async () => {
   const script = `heard = []; for (const type of ['keydown', 'keyup']) addEventListener(type, event => heard.push(event.key), true)`
   const { frame } = await add('audio', { body: FIELD, script, rect: RIGHT })

@@ -99,6 +99,11 @@ describe('lines as they were meant', () => {
       apart(LONG, lines('“Go,” said Mam.', '“I will.”'), LONG, LONG),
       apart(LONG, '“Go,” said Mam.', '“I will.”', LONG, LONG),
     ],
+    [
+      'typed on with one Enter below paragraphs apart',
+      apart(LONG, LONG, lines(...PASTED)),
+      apart(LONG, LONG, ...PASTED),
+    ],
     ['one letter’s head', apart(LONG, `Dear Siân,\n${LONG}`, LONG), apart(LONG, `Dear Siân, ${LONG}`, LONG)],
     ['broken at a width', apart(wrapped(LONG), wrapped(LONG)), apart(LONG, LONG)],
     [

@@ -4,6 +4,7 @@
 import { keepComposingKeys } from '../../../../common/pages/composing.ts'
 import { reachable } from '../../../../common/pages/reachable.ts'
 import { fits } from '../../../../common/pages/shortcuts.ts'
+import { afterPage } from '../../bridge/after-page.ts'
 import { enter } from '../../bridge/enter.ts'
 import type { KeyPress } from '../messages.ts'
 import type { Send } from './link.ts'
@@ -60,6 +61,9 @@ function pressOnce() {
     repeat && key === 'Enter' && target instanceof Element && target.matches('button, a, summary')
   addEventListener('keydown', event => isAgain(event) && event.preventDefault(), true)
 }
+
+/** Who comes from Word saves and opens by them. A browser would save its own page, or show a file in the suite's place. */
+const OF_FILES = ['Ctrl+S', 'Cmd+S', 'Ctrl+O', 'Cmd+O']
 
 export function followKeys(send: Send) {
   const { focus } = HTMLElement.prototype
@@ -176,6 +180,9 @@ export function followKeys(send: Send) {
     if (message.on) take()
     else hasKeys = false
     if (message.typed) document.execCommand('insertText', false, message.typed)
+  })
+  afterPage('keydown', event => {
+    if (OF_FILES.some(shortcut => fits(shortcut, event))) event.preventDefault()
   })
   keepComposingKeys()
   followShortcuts()
