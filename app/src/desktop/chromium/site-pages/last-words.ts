@@ -50,7 +50,7 @@ const IS_OF_LINK = /"action":"\w+_share"/
 export interface Saves {
   /** The paths that take them. What a page sends elsewhere may be answered in any way. */
   at: readonly string[]
-  ended(isTaken: boolean): void
+  ended(isTaken: boolean, isTyped?: boolean): void
 }
 
 interface Sending {
@@ -67,19 +67,20 @@ function sendings(address: () => string, run: (script: string) => Promise<unknow
   /** As the last save that was taken had it. */
   let typedThen: unknown = 0
 
-  function end(id: string, failed: boolean, isTaken = !failed) {
+  function end(id: string, failed: boolean, isTaken = !failed, isTyped = false) {
     const sending = open.get(id)
     if (!sending) return
     open.delete(id)
     if (failed) failures++
-    if (sending.typed) saves.ended(isTaken)
+    if (sending.typed) saves.ended(isTaken, isTyped)
   }
 
   /** Whoever has typed nothing since the last save loses nothing, whatever the site says to what a page sends each time. */
   async function endSave(id: string, typed: Promise<unknown>, isTaken: boolean) {
     const now = await typed
+    const isTyped = now !== typedThen
     if (isTaken) typedThen = now
-    end(id, !isTaken && now !== typedThen, isTaken)
+    end(id, !isTaken && isTyped, isTaken, isTyped)
   }
 
   return {

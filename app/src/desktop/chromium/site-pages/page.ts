@@ -327,7 +327,7 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
   }
   const words = createLastWords(navigation.address, runLast, {
     at: options.savesAt ?? [],
-    ended: isTaken => events.emit('saved', isTaken),
+    ended: (isTaken, isTyped) => events.emit('saved', isTaken, isTyped),
   })
   events.on('navigate', () => {
     isLost = false

@@ -31,7 +31,7 @@ export function connect(events: LinkEvents): Link {
   /** What the suite said first. It is never sent back. */
   let greeting = ''
   let isGreeted = false
-  /** What the person typed in a page from outside while the connection was cut. */
+  /** What the person pressed and typed in pages from outside while the connection was cut. */
   const typed: string[] = []
 
   function receive(message: ToPage) {
@@ -81,7 +81,7 @@ export function connect(events: LinkEvents): Link {
   const send = (message: FromPage) => {
     const text = JSON.stringify(message)
     if (isGreeted && socket.readyState === WebSocket.OPEN) socket.send(text)
-    else if (greeting && !isOver && tries <= TRIES && message.type === 'input') typed.push(text)
+    else if (greeting && !isOver && tries <= TRIES && /^(?:input|focus)$/.test(message.type)) typed.push(text)
   }
   return {
     send,

@@ -29,7 +29,8 @@ export function notices(link: Link) {
     const wait = () => {
       clearTimeout(timer)
       const isSeen = document.visibilityState === 'visible' && !element.matches(':hover')
-      if (isSeen) timer = window.setTimeout(() => close(false), SEEN_AFTER)
+      // Closed here, the system's would lead nowhere.
+      if (isSeen) timer = window.setTimeout(() => (document.hasFocus() ? close(false) : wait()), SEEN_AFTER)
     }
     element.addEventListener('mouseenter', wait)
     element.addEventListener('mouseleave', wait)
