@@ -187,11 +187,11 @@ export function ownInvitation(record: BookFacts | null | undefined, { role }: Ad
   return own && /\[link\]/i.test(own) ? own : ''
 }
 
-/** The letter that goes with one reader's link; the days come as its language writes them. */
+/** The letter that goes with one reader's link; the days come as its language writes them, `out` only while it is to come. */
 export function invitation(
   record: BookFacts | null | undefined,
   reader: AdvanceReader = {},
-  { out = '', until = '' }: { out?: string; until?: string } = {},
+  { out = '', isOut = false, until = '' }: { out?: string; isOut?: boolean; until?: string } = {},
 ) {
   const given = reader.name?.trim()
   const name = given || 'there'
@@ -203,9 +203,10 @@ export function invitation(
     // No word stands for a reader without a name in every language: the gap stays for the person.
     return drafted(own, given || (isEnglish(language) ? name : '[name]'), url, out, language)
   }
+  const day = out ? ` on the day it comes out (${out})` : ' when it comes out'
   const ask = editor
     ? ' You can leave a note on any chapter: select the passage it is about first.'
-    : ` If you enjoy it, an honest review${out ? ` on the day it comes out (${out})` : ' when it comes out'} would mean a great deal.`
+    : ` If you enjoy it, an honest review${isOut ? '' : day} would mean a great deal.`
   return [
     `Hello ${name},`,
     '',

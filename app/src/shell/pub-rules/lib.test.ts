@@ -415,6 +415,14 @@ describe('the way to readers', () => {
     ).toBe(letter),
   )
 
+  test.each([
+    [{ out: '3 May' }, ' on the day it comes out (3 May)'],
+    [{}, ' when it comes out'],
+    [{ isOut: true }, ''],
+  ])('an invitation asks for a review on no day that has passed (%#)', (days, on) =>
+    expect(pub.invitation({}, {}, days)).toContain(`an honest review${on} would mean a great deal.`),
+  )
+
   test('an invitation for nobody by name has an English word for them in English alone', () => {
     const letterIn = (language: string) =>
       pub.invitation({ language, kit: { items: [{ kind: 'arc-invite', text: '[name]: [link]' }] } }, { url: 'u' })

@@ -11,7 +11,7 @@ import { chaptersShared } from '../../pages/share/chapters-shared.ts'
 import { ownInvitation } from '../../pub-rules/launch.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { copy, group } from '../kit/fields.ts'
-import { when } from '../kit/figures.ts'
+import { today, when } from '../kit/figures.ts'
 import { saidLine } from '../kit/said.ts'
 import { afterChange, type Screen, sharedParts } from './heard.ts'
 
@@ -64,7 +64,9 @@ function passRow(screen: Screen, pass: Pass) {
   function invite() {
     const { rec } = screen.desk
     const locale = localeIn(ownInvitation(rec, pass) ? rec.language : 'en')
-    const days = { out: when(rec.launch.date, locale), until: shortDate(pass.expires, locale) }
+    const { date } = rec.launch
+    const isOut = date !== '' && date < today()
+    const days = { out: isOut ? '' : when(date, locale), isOut, until: shortDate(pass.expires, locale) }
     const letter = QF_PUB.invitation(rec, pass, days)
     copy(letter, 'The invitation is copied. Paste it into an email.')
   }
