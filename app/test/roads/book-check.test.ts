@@ -166,8 +166,7 @@ test('of a paragraph that was pasted twice one copy stays, also when the chapter
   const own = shelf(services)
   const pier = own.add(ADA.id, { title: 'Pier' })
   const chapter = own.addChapter(pier, 'One', first)
-  // As "Written" opens it, which would load another address anew under the first keys.
-  await suite.openAnew('write', `/dashboard/write.php?id=${pier.id}&tab=write`)
+  await suite.openAnew('write', `/dashboard/write.php?id=${pier.id}`)
   await press('write', '#chapterText')
   await suite.window.keyboard.press('Control+End')
   await suite.window.evaluate(words => navigator.clipboard.writeText(words), `\n\n${twice}`)

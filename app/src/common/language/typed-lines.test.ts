@@ -72,6 +72,12 @@ const CHAPTER = [
   'It was still there at noon. By the evening there was only the water, and a gull that walked up and down on the quay as if it had been paid for it.',
   'So they waited.',
 ]
+
+test('a scene from Word keeps its paragraphs among others with blank lines between them', () => {
+  const scene = [`${CHAPTER[4]} ${CHAPTER[0]}`, 'So they waited.', 'Nobody came.']
+  expect(meantLines([CHAPTER[0]!, '', CHAPTER[3]!, '', ...scene, '', CHAPTER[4]!]).begin).toEqual(new Set([5, 6]))
+})
+
 /** As a page or an e-mail has it: each line as full as its words let it be. */
 const onPage = (paragraphs: readonly string[], width: number) =>
   paragraphs.flatMap(text => text.match(new RegExp(`\\S.{0,${width - 1}}(?=\\s|$)`, 'g')) ?? [])

@@ -30,6 +30,8 @@ test('where a workspace opens', async () => {
     [{ path: '//elsewhere.example' }, null],
     [{ page: 'constructor' }, null],
     [{ path: '/dashboard/write.php?id=7' }, '/dashboard/write.php?id=7'],
+    [{ path: '/dashboard/write.php?id=7&tab=write' }, null],
+    [{ path: '/dashboard/write.php?id=7&tab=ship' }, '/dashboard/write.php?id=7&tab=ship'],
   ]
   for (const [target, path] of opens) {
     const before = loads(page('write')).length

@@ -61,6 +61,9 @@ function onSite({ config }: Context, address: unknown) {
   return new URL(config.SITE).origin + pathname + search + hash
 }
 
+/** A book's page shows its text, whether or not its address says so. */
+const asShown = (address: string) => address.replace(/(\/write\.php\?id=\d+)&tab=write$/, '$1')
+
 /** Where a target leads on the site; '' when it names no place there. */
 function addressOf(ctx: Context, ws: SiteWorkspace, { url, path, page }: Json) {
   const { config } = ctx
@@ -152,7 +155,7 @@ export function studio(ctx: Context, window: MainWindow) {
       const isStudio = isSite(current) && MANGA_STUDIO.test(new URL(current).pathname)
       // A new idea must not end the page being drawn: the studio says that it has no place for it.
       if (target.idea && isStudio && ctx.manga.isAtWork()) return ''
-      const isShown = address === current || (target.stay && ws === 'manga' && isStudio)
+      const isShown = asShown(address) === asShown(current) || (target.stay && ws === 'manga' && isStudio)
       if (target.fresh || !isShown) return address
       sites.journey(ws).stay()
       return ''
