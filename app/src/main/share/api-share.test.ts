@@ -81,7 +81,7 @@ test('what is 18+ in Publish goes on no public page, whatever the window asks', 
 })
 
 test('readers get a book with the fixes that its author accepted in Publish', async () => {
-  const { ctx, ok } = await signedIn()
+  const { ctx, ask, ok } = await signedIn()
   vi.spyOn(ctx.audio, 'textBook').mockResolvedValue(written('The the lamp went out.', 'Nobody may read this yet.'))
   const { rec } = await ok('pub.forItem', BOOK.key, { title: BOOK.title })
   const { findings } = await ok('pub.check', rec.id)
@@ -89,6 +89,8 @@ test('readers get a book with the fixes that its author accepted in Publish', as
   await ok('pub.checkDecide', rec.id, slips, 'yes')
   await ok('share.put', { ...BOOK, read: 'first' })
   expect(lastPut().body).toEqual({ chapters: [{ title: 'Chapter 1', text: 'The lamp went out.' }] })
+  vi.spyOn(ctx.audio, 'textBook').mockResolvedValue(written(' ', 'The the lamp went out.'))
+  expect(await ask('share.put', { ...BOOK, read: 'first' })).toMatchObject({ ok: false, field: 'body' })
 })
 
 test('of a book of which the first chapter is shared, no other leaves this computer', async () => {

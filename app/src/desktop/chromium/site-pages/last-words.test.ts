@@ -108,3 +108,16 @@ test('what was typed since the last save is told; a public link that is made or 
   await page.lastWords()
   expect(told).toEqual([false, true])
 })
+
+test('a save that is still on its way when its page closes is told as not taken', async () => {
+  answers = [{ status: 200, after: 30_000 }]
+  const page = suite.page({ savesAt: ['/save'] })
+  const told: boolean[] = []
+  page.on('saved', isTaken => told.push(isTaken))
+  await page.load(web.at('/draft'))
+  await page.runScript(`void fetch('/save', { method: 'POST', body: 'a long comic' })`)
+  await expect.poll(() => saves('a long comic')).toBe(1)
+  await page.runScript('0')
+  suite.host.closePage(page)
+  expect(told).toEqual([false])
+})

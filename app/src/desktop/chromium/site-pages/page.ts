@@ -373,6 +373,7 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     renewLook: () => withSession(on => void setLook(on).catch(() => {})),
     close() {
       if (destroyed) return gone
+      words.forget()
       destroyed = true
       desk.pages.delete(id)
       if (!opened) ended()

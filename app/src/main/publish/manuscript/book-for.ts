@@ -48,6 +48,8 @@ export interface BookFor {
   /** It has fewer chapters than the book, which has `all`. */
   sample: boolean
   all: number
+  /** What its chapters were before the fixes went in, in the same order. */
+  asWritten: readonly string[]
 }
 
 const CAPITALS = new Set('lgbtq lgbtq+ lgbt uk us usa ya tv diy ai ii iii iv wwi wwii'.split(' '))
@@ -185,5 +187,6 @@ export async function bookFor(desk: Desk, record: BookRecord, options: BookOptio
     cover: options.cover ?? null,
     rights: `${rightsSign(record)} ${record.copyrightHolder || author}`.trimEnd(),
   }
-  return { book, fixed, missed: missed + lost, unread, sample, all }
+  const asWritten = source.chapters.slice(0, first).map(({ text }) => text)
+  return { book, fixed, missed: missed + lost, unread, sample, all, asWritten }
 }
