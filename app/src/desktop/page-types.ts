@@ -127,9 +127,9 @@ export interface PageEvents extends Record<string, unknown[]> {
   'window-request': [request: WindowRequest]
   /**
    * What the page sent to one of `savesAt` has been answered, or never will be. False also when the page says its last
-   * words and something was typed since the last save. `isTyped`: something was, before this one was sent.
+   * words and something was typed since the last save.
    */
-  saved: [isTaken: boolean, isTyped?: boolean]
+  saved: [isTaken: boolean]
   /** A page tries to embed a view of its own. */
   'attach-embedded-view': [event: Cancellable]
   destroyed: []

@@ -8,7 +8,7 @@ import type { Page } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { parse } from '../core/link-policy.ts'
 import { OFFLINE } from '../core/service-calls.ts'
-import { holding, IS_WRITING, RELEASE } from '../core/typed-text.ts'
+import { IS_WRITING } from '../core/typed-text.ts'
 import { isOffline } from '../studios/offline-page.ts'
 import { oneAtATime } from './one-at-a-time.ts'
 import { LONGEST_BRIEF, ownBrief } from './stock.ts'
@@ -31,7 +31,25 @@ const NO_CONNECTION = 'Failed to fetch'
 const IS_READY = `typeof window.xtWriteStudioPayload === 'function'`
 const PLOT_NOTES = `(field => field && (field.value || field.textContent))(document.querySelector('#xtPlotNotesField'))`
 
+const HELD_ID = 'qf-saving'
 const HELD = 'The accepted changes are being saved into this book. You can go on writing in a moment.'
+
+/** Puts a note over the page that nobody can type past. Answers whether it was not there yet. */
+const HOLD = `(() => {
+  if (document.getElementById('${HELD_ID}')) return false
+  const note = document.createElement('dialog')
+  note.id = '${HELD_ID}'
+  note.setAttribute('closedby', 'none')
+  note.textContent = ${JSON.stringify(HELD)}
+  document.body.append(note)
+  note.showModal()
+  return true
+})()`
+/** Closed first: only then is the person back at the words they were typing. */
+const RELEASE = `(note => {
+  note?.close()
+  note?.remove()
+})(document.getElementById('${HELD_ID}'))`
 
 /** What the browser says of a failed request is no sentence for the person, so such a request has no reply at all. */
 const posting = (endpoint: string, request: object) => `(async () => {
@@ -194,7 +212,7 @@ export function writePage(ctx: Context) {
 
   async function hold(bookId: string) {
     const page = pageOf(bookId)
-    if (!page || (await question(page, holding(HELD), 5000)) !== true) return
+    if (!page || (await question(page, HOLD, 5000)) !== true) return
     await keepWords(page)
   }
 

@@ -109,15 +109,19 @@ test('of a book of which the first chapter is shared, no other leaves this compu
   expect(askedAt('/shelf/items')).toHaveLength(1)
 })
 
-test('a chapter pasted from Word keeps its paragraphs, without the stars of its italics, and a French one without a name is called so in French', async () => {
+test.each([
+  ['pasted from Word', '\n'],
+  ['typed on with one Enter below paragraphs apart', '\n\n'],
+])('a French chapter %s keeps its paragraphs, no stars of its italics, and has a French name', async (_, gap) => {
   const { ctx, ok } = await signedIn()
   const told = 'Il pleuvait sur la ville, et personne ne vint. Elle attendit pourtant jusqu’à six heures du soir. '
     .repeat(4)
     .trim()
-  vi.spyOn(ctx.audio, 'textBook').mockResolvedValue(written([told, '— *Comment* ?', told, told].join('\n')))
+  const last = [told, '— *Comment* ?', told].join('\n')
+  vi.spyOn(ctx.audio, 'textBook').mockResolvedValue(written([told, told, last].join(gap)))
   const { item } = await ok('share.put', { ...BOOK, read: 'all' })
   expect((await visit(item.url)).text).toContain(
-    `<h2>Chapitre 1</h2><p>${[told, '— Comment ?', told, told].join('</p><p>')}</p>`,
+    `<h2>Chapitre 1</h2><p>${[told, told, told, '— Comment ?', told].join('</p><p>')}</p>`,
   )
 })
 

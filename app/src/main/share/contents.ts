@@ -24,8 +24,8 @@ const noAudio = (error: string): Failure => ({ ok: false, field: 'audio', error 
 function withBlankLines(given: string) {
   const text = withParagraphsApart(given) ?? given
   const typed = text.split(/\r\n?|\n/)
-  const { areParagraphs, breaks } = meantLines(typed)
-  if (!areParagraphs) return text
+  const { areParagraphs, begin, breaks } = meantLines(typed)
+  if (!areParagraphs) return typed.map((line, n) => (begin.has(n) ? `\n${line}` : line)).join('\n')
   return typed
     .map(line => line.trim())
     .flatMap((line, n) => (breaks.has(n) ? ['* * *', line] : line || []))

@@ -202,10 +202,7 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
       })(),
     )
     if (ws === 'write') goOnSaving(page)
-    const renew = renewal(ctx, ws, page)
-    renewals.set(ws, renew)
-    const cameBack = ifMine(() => ctx.studio === ws && void renew())
-    ctx.win!.on('focus', cameBack)
+    renewals.set(ws, renewal(ctx, ws, page))
     ctx.win!.addView(view)
     window.placeStudio()
     ctx.onSiteView?.(ws, view)

@@ -50,7 +50,7 @@ const IS_OF_LINK = /"action":"\w+_share"/
 export interface Saves {
   /** The paths that take them. What a page sends elsewhere may be answered in any way. */
   at: readonly string[]
-  ended(isTaken: boolean, isTyped?: boolean): void
+  ended(isTaken: boolean): void
 }
 
 interface Sending {
@@ -67,20 +67,19 @@ function sendings(address: () => string, run: (script: string) => Promise<unknow
   /** As the last save that was taken had it. */
   let typedThen: unknown = 0
 
-  function end(id: string, failed: boolean, isTaken = !failed, isTyped = false) {
+  function end(id: string, failed: boolean, isTaken = !failed) {
     const sending = open.get(id)
     if (!sending) return
     open.delete(id)
     if (failed) failures++
-    if (sending.typed) saves.ended(isTaken, isTyped)
+    if (sending.typed) saves.ended(isTaken)
   }
 
   /** Whoever has typed nothing since the last save loses nothing, whatever the site says to what a page sends each time. */
   async function endSave(id: string, typed: Promise<unknown>, isTaken: boolean) {
     const now = await typed
-    const isTyped = now !== typedThen
     if (isTaken) typedThen = now
-    end(id, !isTaken && isTyped, isTaken, isTyped)
+    end(id, !isTaken && now !== typedThen, isTaken)
   }
 
   return {

@@ -327,7 +327,7 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
   }
   const words = createLastWords(navigation.address, runLast, {
     at: options.savesAt ?? [],
-    ended: (isTaken, isTyped) => events.emit('saved', isTaken, isTyped),
+    ended: isTaken => events.emit('saved', isTaken),
   })
   events.on('navigate', () => {
     isLost = false

@@ -168,9 +168,10 @@ test('a press while the connection is cut leads to its page, and what is typed a
   const closed = lines.at(-1)!.waitForEvent('close')
   cut()
   await closed
-  await tab.mouse.click(700, 300)
+  for (let presses = 0; presses < 3; presses++) await tab.mouse.click(700, 300)
   await tab.keyboard.type('meanwhile')
   await typed(right, 'meanwhile')
+  expect(right.inputs.filter(input => input.type === 'mouse' && input.action === 'down')).toHaveLength(1)
   expect(left.text).toBe('Before')
   expect(right.isFocused).toBe(true)
 })

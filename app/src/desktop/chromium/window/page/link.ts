@@ -22,6 +22,9 @@ const TRIES = 20
 const LAST_TRY = 1500
 const BETWEEN_TRIES = 400
 
+const POINTED = ['mouse', 'wheel', 'touch', 'leave']
+const isPointed = (message: FromPage) => message.type === 'input' && POINTED.includes(message.input.type)
+
 export function connect(events: LinkEvents): Link {
   const asked = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
   let socket: WebSocket
@@ -32,7 +35,7 @@ export function connect(events: LinkEvents): Link {
   let greeting = ''
   let isGreeted = false
   /** What the person pressed and typed in pages from outside while the connection was cut. */
-  const typed: string[] = []
+  const typed: FromPage[] = []
 
   function receive(message: ToPage) {
     if (message.type === 'end') isOver = true
@@ -49,7 +52,7 @@ export function connect(events: LinkEvents): Link {
     if (isGreeted) {
       tries = 0
       events.open()
-      for (const text of typed.splice(0)) socket.send(text)
+      for (const message of typed.splice(0)) socket.send(JSON.stringify(message))
       return
     }
     isOver = true
@@ -78,10 +81,17 @@ export function connect(events: LinkEvents): Link {
   }
   open()
 
+  /** The picture stood still: who pressed again meant one press, on what still showed. */
+  function dropPresses() {
+    const since = typed.findLastIndex(message => message.type === 'input' && !isPointed(message)) + 1
+    typed.push(...typed.splice(since).filter(message => !isPointed(message)))
+  }
+
   const send = (message: FromPage) => {
-    const text = JSON.stringify(message)
-    if (isGreeted && socket.readyState === WebSocket.OPEN) socket.send(text)
-    else if (greeting && !isOver && tries <= TRIES && /^(?:input|focus)$/.test(message.type)) typed.push(text)
+    if (isGreeted && socket.readyState === WebSocket.OPEN) return socket.send(JSON.stringify(message))
+    if (!greeting || isOver || tries > TRIES || !/^(?:input|focus)$/.test(message.type)) return
+    if (message.type === 'input' && message.input.type === 'mouse' && message.input.action === 'down') dropPresses()
+    typed.push(message)
   }
   return {
     send,
