@@ -44,8 +44,8 @@ async function written({ audio }: Context, id: string, read: 'first' | 'all') {
 /** As in every file of its title: with the fixes that its author accepted there, which never go into the book in Write. */
 async function corrected({ records, manuscript }: Context, id: string, found: Awaited<ReturnType<typeof written>>) {
   const record = records?.byKey(`write:${id}`)
-  const isOfFile = !record || record.manuscript.file
-  if (isOfFile || ![...manuscript.load(record.id).decided.values()].includes('yes')) return found
+  if (!record || record.manuscript.file) return found
+  if (![...manuscript.load(record.id).decided.values()].includes('yes')) return found
   const { book, asWritten } = await manuscript.bookFor(record, { pictures: false, curly: false })
   const now = new Map(asWritten.map((text, at) => [text, book.chapters?.[at]?.text]))
   return found.map(chapter => ({ ...chapter, text: now.get(withLineFeeds(chapter.text).trim()) ?? chapter.text }))

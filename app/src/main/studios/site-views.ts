@@ -144,7 +144,7 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
     function goOn() {
       refused = undefined
       // On the sign-in screen there is none in front.
-      if (ctx.studio === 'write') void session.goOnSaving(page)
+      if (ctx.studio === 'write' && !page.isDestroyed()) void session.goOnSaving(page)
     }
     page.on('saved', isTaken => {
       if (!isTaken) refused ??= setTimeout(goOn, REFUSED_AFTER).unref()

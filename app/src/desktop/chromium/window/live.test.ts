@@ -136,8 +136,7 @@ test('a key writes what the system makes of it, be it two signs or none', async 
       if (tell(new KeyboardEvent('keydown', { key: '', keyCode: 231, cancelable: true })))
         tell(new InputEvent('beforeinput', { inputType: 'insertText', data, cancelable: true }))
   })
-  await press(tab, 'Unidentified', ['\r', 'a'])
-  await answers(view, 'field.value', "'té!😀\na")
+  await answers(view, 'field.value', "'té!😀")
 })
 
 test('a page from outside hears that the person wants less motion, at its start and later', async () => {

@@ -56,7 +56,6 @@ const ERASERS: Record<string, ReturnType<typeof stroke>> = {
   deleteContentForward: stroke('Delete', 46),
   deleteWordBackward: stroke('Backspace', 8, 2),
   deleteWordForward: stroke('Delete', 46, 2),
-  insertLineBreak: stroke('Enter', 13),
 }
 
 /** Keys, text and what is pasted, for the page from outside that has the focus. */
