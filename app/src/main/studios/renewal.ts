@@ -28,11 +28,11 @@ export function renewal(ctx: Context, ws: SiteWorkspace, page: Page) {
     const isOpen = ({ target }: LibraryItem) => !!target?.path && `${pathname}${search}&`.startsWith(`${target.path}&`)
     const item = (await ctx.api['library.recent']?.(ws))?.find(isOpen)
     if (!item || item.updated - had < LATE) return
+    // Opened once more meanwhile, it isn't loaded twice.
+    same()
     const isAtWork = ws === 'manga' ? ctx.manga.isAtWork() : await isWriting(page)
     // Without the site the page would be gone.
-    if (isAtWork || !(await ctx.account?.siteSignedIn()) || !(await page.lastWords())) return
-    if (page.isDestroyed() || page.address() !== address || sameAt !== had) return
-    same()
-    page.reload()
+    if (isAtWork || !(await ctx.account?.siteSignedIn()) || !(await page.lastWords())) return void (sameAt = had)
+    if (!page.isDestroyed() && page.address() === address) page.reload()
   }
 }
