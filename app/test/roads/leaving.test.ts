@@ -138,6 +138,20 @@ test('nor do they wait until their person leaves: whoever writes on is in again'
   await expect.poll(() => hasWords('After a long call.')).toBe(true)
 })
 
+test('a comic counts as kept on this computer only where it found room', async () => {
+  await draw('A harbour at night.')
+  const isKept = () => suite.inMain(ctx => ctx.manga.keepHere())
+  expect(await isKept()).toBe(true)
+  const full = `() => { throw new DOMException('', 'QuotaExceededError') }`
+  await suite.inPage('manga', `void (caches.open = async ${full})`)
+  await suite.inPage(
+    'manga',
+    `void (set => { Storage.prototype.setItem = function (name, text) { text.length > 300 ? (${full})() : set.call(this, name, text) } })(Storage.prototype.setItem)`,
+  )
+  expect(await isKept()).toBe(false)
+  expect(await suite.inMain(ctx => ctx.manga.saveInAccount())).toBe(true)
+})
+
 test('another page of Write does not take the place of words that the site refused', async () => {
   await write('Not taken yet.')
   troubles.push({ ...REFUSED })

@@ -49,6 +49,8 @@ export function isAgreed(question: string) {
 /** What waits for the large store, and the work on that. */
 let large = ''
 let keeping: Promise<void> | null = null
+/** It had no room for the last one. */
+let isFull = false
 
 async function emptyLarge() {
   while (large) {
@@ -57,7 +59,10 @@ async function emptyLarge() {
     await caches
       .open(KEPT)
       .then(cache => cache.put('/', file))
-      .catch(() => {})
+      .then(
+        () => (isFull = false),
+        () => (isFull = true),
+      )
   }
   keeping = null
 }
@@ -90,6 +95,12 @@ export async function keepHere() {
     keeping ??= emptyLarge()
     await keeping
   }
+}
+
+/** For those who rely on it. */
+export async function flush() {
+  await keepHere()
+  if (isLong && isFull) throw new Error('There is no room for this comic.')
 }
 
 async function readKept() {

@@ -9,6 +9,7 @@ import { FORMATS, hasWork, type Panel, pageOf, projectOf } from './manga-model.t
 import {
   busyMessage,
   changed,
+  flush,
   isAgreed,
   keepHere,
   openDialog,
@@ -229,7 +230,7 @@ Object.assign(window, {
     getUiState: () => state,
     projectHasUserWork: () => hasWork(state.project),
     startNewProject,
-    flushProjectSave: keepHere,
+    flushProjectSave: flush,
     generationBusyMessage: busyMessage,
   },
   XMSetupCheck: { applyFormatToStudio: applyFormat },
