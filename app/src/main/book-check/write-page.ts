@@ -8,7 +8,6 @@ import type { Page } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { parse } from '../core/link-policy.ts'
 import { OFFLINE } from '../core/service-calls.ts'
-import { IS_WRITING } from '../core/typed-text.ts'
 import { isOffline } from '../studios/offline-page.ts'
 import { oneAtATime } from './one-at-a-time.ts'
 import { LONGEST_BRIEF, ownBrief } from './stock.ts'
@@ -29,6 +28,7 @@ const NOT_KEPT = 'Write couldn’t save your last words yet. Try again in a mome
 const NO_CONNECTION = 'Failed to fetch'
 
 const IS_READY = `typeof window.xtWriteStudioPayload === 'function'`
+const IS_WRITING = String.raw`/(?:Writing|Rewriting|Drafting) Chapter \d|Stop generation/.test(document.body.innerText)`
 const PLOT_NOTES = `(field => field && (field.value || field.textContent))(document.querySelector('#xtPlotNotesField'))`
 
 const HELD_ID = 'qf-saving'

@@ -10,9 +10,3 @@ const HOLDS_TYPED = `!location.pathname.endsWith('/write.php') &&
 /** Whether a page of Write holds text that is saved nowhere before its book begins: loaded anew, it would be empty. */
 export const holdsTyped = async (page: Page) =>
   (await inTime(page.runScript(HOLDS_TYPED), ANSWER_MS).catch(() => false)) === true
-
-export const IS_WRITING = String.raw`/(?:Writing|Rewriting|Drafting) Chapter \d|Stop generation/.test(document.body.innerText)`
-
-/** Whether the AI writes in a page of Write: loaded anew, it might stop. One that can't tell may be at it. */
-export const isWriting = async (page: Page) =>
-  (await inTime(page.runScript(IS_WRITING), ANSWER_MS).catch(() => true)) !== false

@@ -12,7 +12,6 @@ import { pageColor } from '../window/look.ts'
 import type { MainWindow } from '../window/window.ts'
 import { createJourney, type Journey } from './journeys.ts'
 import { backOf, watchSight } from './offline-page.ts'
-import { renewal } from './renewal.ts'
 import { siteGuard } from './site-guard.ts'
 import type { SiteSession } from './site-session.ts'
 
@@ -73,7 +72,6 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
   const refreshes = new Map<SiteWorkspace, NodeJS.Timeout>()
   const renames = new Map<SiteWorkspace, NodeJS.Timeout>()
   const journeys = new Map<SiteWorkspace, Journey>()
-  const renewals = new Map<SiteWorkspace, () => Promise<void>>()
   const guard = siteGuard(ctx, session, ws => journeys.get(ws))
 
   /** Another page is on its way, and this one still shows. */
@@ -202,7 +200,6 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
       })(),
     )
     if (ws === 'write') goOnSaving(page)
-    renewals.set(ws, renewal(ctx, ws, page))
     ctx.win!.addView(view)
     window.placeStudio()
     ctx.onSiteView?.(ws, view)
@@ -232,7 +229,6 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
       return journeys.get(ws)!
     },
     tell,
-    renew: (ws: SiteWorkspace) => renewals.get(ws)?.(),
     /** Back, while another page is on its way: the one that shows stays. False when none is on its way. */
     stay(ws: SiteWorkspace) {
       const page = views[ws]?.page
