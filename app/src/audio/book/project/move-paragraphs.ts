@@ -66,7 +66,7 @@ export function linkSound(from: string, to: string) {
   }
 }
 
-function bringSound(from: string, to: string, lines: readonly Line[]) {
+export function bringSound(from: string, to: string, lines: readonly Line[]) {
   const files = lines.flatMap(({ takes }) => takes.flatMap(({ file }) => (isFileName(file) ? file : [])))
   if (files.length) mkdirSync(to, { recursive: true })
   for (const file of files) linkSound(join(from, file), join(to, file))

@@ -30,6 +30,8 @@ export interface Scanning {
   book: Book
   control: ScanControl
   found: Findings
+  /** It began by itself. */
+  unasked: boolean
   /** Settled once: another company doesn't get a check that is under way. Where none is wanted any more, it ends. */
   route: string
   run: CastRun
