@@ -32,6 +32,8 @@ interface Book {
   id: string
   title: string
   subtitle?: string
+  series?: string
+  seriesNo?: number
   author?: string
   ids?: Record<string, string>
 }
@@ -307,6 +309,28 @@ describe('titles', () => {
     expect(await paid()).toEqual({ 't:harbour lights': 1, ...told })
     expect(await ask('sales.tie', 't:harbour lights', 'rlight1')).toEqual({ ok: true, rows: 1 })
     expect(await paid()).toEqual({ 'r:rlight1': 1, ...told })
+  })
+
+  it('called by their series get no other volume’s sales; one called otherwise gets any store’s subtitle', async () => {
+    const { ask, bring, state } = suite([
+      { id: 'rtide01', title: 'Tide: The Pier', series: 'Tide', seriesNo: 1 },
+      { id: 'rlamp02', title: 'The Lamp: A Novel', series: 'Tide', seriesNo: 4 },
+    ])
+    const names = {
+      'r:rtide01': ['Tide', 'Tide (Unabridged)', 'Tide: Book 1', 'TIDE: THE PIER: A Novel (Tide Book 1)'],
+      't:tide the storm tide book 2': ['Tide: The Storm (Tide Book 2)'],
+      't:tide books 1 3': ['Tide: Books 1-3'],
+      'r:rlamp02': ['The Lamp: A Thriller', 'The Lamp (Book 1)'],
+    }
+    await bring('a.csv', [
+      KOBO,
+      ...Object.values(names).flatMap(all => all.map(title => sold('2026-10-01', { title }))),
+    ])
+    const units = async () => Object.fromEntries((await state()).titles.map(({ key, units }) => [key, units]))
+    expect(await units()).toEqual(Object.fromEntries(Object.entries(names).map(([key, all]) => [key, all.length])))
+    // What the person says of one volume is said of no other.
+    await ask('sales.tie', 't:tide books 1 3', 'rtide01')
+    expect(await units()).toMatchObject({ 'r:rtide01': 5, 't:tide the storm tide book 2': 1 })
   })
 
   it('keep what was said of a name before other titles shared it, and what is said of one of them', async () => {

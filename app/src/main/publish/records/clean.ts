@@ -228,6 +228,7 @@ const head = (given: Given, id: string, now = Date.now()) => ({
   title: line(given.title, KEPT.title),
   subtitle: line(given.subtitle, KEPT.subtitle),
   series: line(given.series, KEPT.series),
+  seriesNo: num(given.seriesNo, 999),
   author: line(given.author, KEPT.author),
   ids: ids(recordOf(given.ids)),
   parts: parts(recordOf(given.parts)),
@@ -270,7 +271,7 @@ export function clean(stored: unknown, id: string): KeptRecord {
   const given = recordOf(stored)
   const now = Date.now()
   const coversOff = list(given.coversOff, MOST_COVERS_OFF, key => matching(key, KEY))
-  const { updated, title, subtitle, series, author, ids, parts } = head(given, id, now)
+  const { updated, title, subtitle, series, seriesNo, author, ids, parts } = head(given, id, now)
   return {
     v: 1,
     id,
@@ -279,7 +280,7 @@ export function clean(stored: unknown, id: string): KeptRecord {
     title,
     subtitle,
     series,
-    seriesNo: num(given.seriesNo, 999),
+    seriesNo,
     author,
     bio: str(given.bio, KEPT.bio),
     bioNotes: str(given.bioNotes, KEPT.bioNotes),

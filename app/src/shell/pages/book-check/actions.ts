@@ -30,12 +30,17 @@ async function whileBusy<Answer>(visit: Visit, busy: Visit['busy'], work: () => 
   return answer
 }
 
+/** Gives the state to go on from: what is shown now or, when the person has left, what was found, if anything. */
 export async function checkByRule(visit: Visit) {
   const options = { title: visit.book.title, goal: visit.state?.goal ?? 0 }
   const answer = await whileBusy(visit, 'rules', () => ask(visit, 'bookcheck.run', options))
-  if (takeOrTell(visit, answer, 'The book couldn’t be read.', 7000) || answer.ok || !visit.isShown()) return
-  visit.error = answer.error || 'The book couldn’t be read.'
-  visit.draw()
+  takeOrTell(visit, answer, 'The book couldn’t be read.', 7000)
+  if (!visit.isShown()) return answer.ok ? answer : null
+  if (!answer.ok) {
+    visit.error = answer.error || 'The book couldn’t be read.'
+    visit.draw()
+  }
+  return visit.state
 }
 
 /** Where words are kept until they are accepted or cancelled: their window goes with the place it was opened over. */
@@ -116,7 +121,7 @@ export async function ownWords(visit: Visit, finding: ShownFinding, typed?: obje
 }
 
 /** Where the chapters are not at hand any more, they come from Write first, which takes a while. */
-async function startRead(visit: Visit, ...options: [] | [{ stages: ['lines'] }]) {
+export async function startRead(visit: Visit, ...options: [] | [{ stages: ['lines'] }]) {
   const start = () => ask(visit, 'bookcheck.read', ...options)
   const answer = await (visit.busy ? start() : whileBusy(visit, 'read', start))
   if (!takeOrTell(visit, answer, 'The AI couldn’t start.', 7000) && visit.isShown()) visit.draw()
