@@ -40,7 +40,9 @@ for (const [path, { version, license, optional }] of shipped) {
 const NO_TEXT = 'These come under the licences named beside them; their packages hold the texts, where there are any.'
 const sections = [...groups.values()].map(({ terms, packages }) => `${packages.join('\n')}\n\n${terms || NO_TEXT}`)
 const head = 'Quillane Forge ships these libraries, icons and typefaces. Written by `npm run notices`.'
-const notices = `${[head, ...sections].join(`\n\n${RULE}\n\n`)}\n`
+const PATENTS =
+  'libheif-js and @ffmpeg-installer decode HEVC, which is under patents: whoever ships them may need a licence for it.'
+const notices = `${[`${head}\n\n${PATENTS}`, ...sections].join(`\n\n${RULE}\n\n`)}\n`
 
 if (!process.argv.includes('--check')) writeFileSync(FILE, notices)
 else if (!existsSync(FILE) || readFileSync(FILE, 'utf8') !== notices) {

@@ -173,6 +173,19 @@ test.each(['jpeg', 'png', 'webp', 'gif', 'avif', 'tiff'] as const)('a %s opens u
   expect(readFileSync('/proc/self/maps', 'utf8')).not.toContain(file)
 })
 
+test('an iPhone’s photo opens upright and in its colours, unless its end is missing', async () => {
+  const file = readFileSync(new URL('iphone.fixture.heic', import.meta.url))
+  const photo = (await pictures.open(file))!
+  expect([photo.width, photo.height]).toEqual([48, 64])
+  // Red as Apple's profile has it: it would be paler without.
+  const [red, green] = await sharp(await photo.png())
+    .extract({ left: 24, top: 56, width: 1, height: 1 })
+    .raw()
+    .toBuffer()
+  expect([red, green]).toEqual([255, 0])
+  expect(await pictures.open(file.subarray(0, -1))).toBeNull()
+})
+
 test('a drawing under a photo’s name is never drawn, and a small file that unfolds to gigabytes is not read', async () => {
   const work = '<feGaussianBlur stdDeviation="900"/><feMorphology operator="dilate" radius="300"/>'.repeat(20)
   const inner = `<defs><filter id="f">${work}</filter></defs><rect width="9000" height="9000" filter="url(#f)"/>`
