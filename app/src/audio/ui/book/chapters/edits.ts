@@ -42,7 +42,8 @@ export async function moveChapter(pid: string, cid: string, to: number) {
 }
 
 export async function removeChapter(pid: string, { id, title }: ChapterRow) {
-  const text = 'Its text and recordings are deleted from this audiobook.'
+  const back = A.project.summary()?.data.snapshots.length ? ' A snapshot that has the chapter can bring them back.' : ''
+  const text = `Its text and recordings are deleted from this audiobook.${back}`
   if (await A.confirm(`Remove ${title}?`, text, 'Remove', true))
     A.project.set(await A.try('project.removeChapter', pid, id))
 }
