@@ -50,6 +50,7 @@ test('a new book starts from the last audiobook of itself, else from its authorâ
     ['The Pier', '', 'single'],
     ['The Pier', 'Bo Reed', 'other'],
     ['The Pier', 'Cy', ''],
+    ['Fog', 'Ada Quill', 'nameless'],
     ['A first book', '', ''],
     ['', '', ''],
   ]
