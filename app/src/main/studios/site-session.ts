@@ -5,7 +5,6 @@ import { inTime } from '../../common/time.ts'
 import type { Page } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import type { SiteWorkspace } from '../core/link-policy.ts'
-import { holdsTyped } from '../core/typed-text.ts'
 import { isOffline } from './offline-page.ts'
 
 declare module '../context.ts' {
@@ -81,15 +80,14 @@ export function siteSession(ctx: Context) {
     return entering
   }
 
-  /** A page that stayed open belongs to a session that is over. It begins anew once it has saved what was typed in it. */
-  async function beginAnew(page: Page) {
+  /** Who has just signed in may be typing in a page that stayed open: only one that was missing is asked for again. */
+  async function goOn(page: Page) {
     if (!(await catchUp(page))) ctx.send('toast', { text: UNSAVED, ms: UNSAVED_MS })
-    else if (page === ctx.views.write?.page && (await holdsTyped(page))) await takeToken(page)
-    else page.reload()
+    else if (isOffline(page.address())) page.reload()
   }
 
   ctx.beginSitesAnew = async () => {
-    await Promise.all(ctx.siteWcs().map(beginAnew))
+    await Promise.all(ctx.siteWcs().map(goOn))
   }
 
   return {
