@@ -67,9 +67,15 @@ test('a cover with artwork is made, though its small picture is missing', async 
 test.each([
   ['of its book in Write', '', false, { route: 'library', start: { fromBooks: true, bookId: '12' } }],
   ['of the file that it goes on in, not of the older draft in Write', 'The Salt Road v3.docx', false, null],
-  ['once', 'The Salt Road v3.docx', true, { pid: 'a1' }],
+  ['once', 'The Salt Road v3.docx', true, { route: 'project', arg: 'a1' }],
 ])('a title’s audiobook is made %s', async (_, name, isMade, target) => {
-  const audiobook = { key: 'audio:a1', ws: 'audio', kind: 'audiobook', fromBook: '12', target: { pid: 'a1' } } as const
+  const audiobook = {
+    key: 'audio:a1',
+    ws: 'audio',
+    kind: 'audiobook',
+    fromBook: '12',
+    target: { route: 'project', arg: 'a1' },
+  } as const
   const made: KeyedItem[] = isMade ? [{ ...book('a1', 'The Salt Road'), ...audiobook }] : []
   const { page, calls } = await open({
     section,
